@@ -1,0 +1,42 @@
+/** How long the program waits for unfinished writes before it ends all the same. */
+const LAST_WRITES_TIMEOUT_MS = 5000;
+
+const quitHooks: (() => void)[] = [];
+const queues = new Map<string, () => Promise<unknown>>();
+
+/** Runs `hook` once when the program is about to end, in the order of registration. */
+export function onQuit(hook: () => void): void {
+  quitHooks.push(hook);
+}
+
+/**
+ * Names writes that must reach the disk before the program ends. `settled` resolves when none is
+ * waiting or running.
+ */
+export function finishBeforeQuit(name: string, settled: () => Promise<unknown>): void {
+  queues.set(name, settled);
+}
+
+/** Tells everyone that the program ends, and waits for the last writes, 5 s at the most. */
+export async function prepareToQuit(): Promise<void> {
+  for (const hook of quitHooks.splice(0)) {
+    try {
+      hook();
+    } catch (error) {
+      console.error("[quit] a hook failed", error);
+    }
+  }
+  const unfinished = new Set(queues.keys());
+  const allSettled = Promise.all(
+    Array.from(queues, ([name, settled]) =>
+      settled()
+        .catch(() => {}) // whoever asked for the write has been told
+        .then(() => unfinished.delete(name)),
+    ),
+  );
+  const timeout = new Promise<void>((resolve) => {
+    setTimeout(resolve, LAST_WRITES_TIMEOUT_MS).unref();
+  });
+  await Promise.race([allSettled, timeout]);
+  if (unfinished.size > 0) console.warn(`[quit] gave up on: ${Array.from(unfinished).join(", ")}`);
+}

@@ -1,0 +1,86 @@
+/** What a turn of the user is about. "auto" leaves it open. */
+export type AgentMode =
+  | "graph_action"
+  | "note_create_pack"
+  | "bible_research"
+  | "formatting"
+  | "note_edit"
+  | "chat"
+  | "auto";
+
+export interface ChatRequest {
+  conversationId: string;
+  /** "llama", "openai", "openai-compat" or "anthropic". */
+  provider: string;
+  /** For the trace only: the provider takes its model from the settings. */
+  model?: string;
+  mode?: AgentMode;
+  /** The whole conversation, oldest first, the system message included. */
+  messages: ChatMessage[];
+  enableTools?: boolean;
+  /** Names of the tools to offer; left out, all of them. */
+  toolAllowList?: string[];
+  /** 0.7 when left out. */
+  temperature?: number;
+  /** Limit of one reply; 1024 when left out. */
+  maxTokens?: number;
+  studyRoot?: string;
+  /** Keep a trace of the run. */
+  debugTrace?: boolean;
+}
+
+/** Written as the chat-completions protocol has it, because it is sent on unchanged. */
+export type ChatMessage =
+  | { role: "system" | "user"; content: string }
+  | { role: "assistant"; content: string; tool_calls?: HistoryToolCall[] }
+  | { role: "tool"; content: string; tool_call_id: string };
+
+export interface HistoryToolCall {
+  id: string;
+  type: "function";
+  function: {
+    name: string;
+    /** As the model wrote it: meant to be a JSON object, but it may not parse. */
+    arguments: string;
+  };
+}
+
+export type AiChatEvent = { conversationId: string } & (
+  | { kind: "preparing" }
+  | { kind: "agent-step"; text: string }
+  | {
+      kind: "text-delta";
+      /** The new piece alone. */
+      text: string;
+    }
+  | {
+      kind: "tool-call-arg-delta";
+      callId: string;
+      name: string;
+      /** All the argument text so far, not the new piece alone. */
+      args: string;
+    }
+  | {
+      kind: "tool-call-start";
+      callId: string;
+      name: string;
+      /** `null` when the model's text is not a JSON object. */
+      args: Record<string, unknown> | null;
+      requiresApproval: boolean;
+      destructive: boolean;
+      /** What the call would do, for the user who is to approve it. */
+      preview?: string;
+    }
+  | { kind: "tool-call-result"; callId: string; ok: boolean; summary: string }
+  | { kind: "error"; message: string; retryable: boolean }
+  | ({ kind: "done"; stopReason: "end" | "length" | "cancelled" | "error" } & TokenUsage)
+  | { kind: "trace-ready"; traceId: string }
+);
+
+/** Tokens of a whole run; left out when it was cut short or the provider did not report them. */
+export interface TokenUsage {
+  inputTokens?: number;
+  outputTokens?: number;
+}
+
+export type ToolApprovalDecision = "approve" | "decline";

@@ -1,0 +1,20 @@
+export interface SnapshotSummary {
+  /** When it was taken; also its name in requests. */
+  ts: string;
+  hash: string;
+  byteSize: number;
+  preview: string;
+}
+
+export interface SnapshotFileSummary {
+  relativePath: string;
+  snapshotCount: number;
+  latestTs: string;
+}
+
+export interface RecoveryResult {
+  ok: boolean;
+  error?: string;
+  /** The new note, after saving a snapshot as one. */
+  path?: string;
+}

@@ -1,0 +1,100 @@
+import type { LeftSidebarPanel, PaneNode } from "./workspace";
+
+/** One entry of a study's tree: a folder, or a note. */
+export interface StudyTreeNode {
+  kind: "dir" | "file";
+  name: string;
+  /** Absolute. For the root exactly the path that was asked for. */
+  path: string;
+  /** In milliseconds since the epoch, 0 when it can't be read. */
+  createdAt: number;
+  /** Present on every folder, empty for an empty one. */
+  children?: StudyTreeNode[];
+}
+
+export interface FileReadResult {
+  path: string;
+  /** `null` when the file could not be read. */
+  content: string | null;
+}
+
+export interface DialogFilter {
+  name: string;
+  /** Without the dot; "*" stands for all files. */
+  extensions: string[];
+}
+
+export interface SaveBytesRequest {
+  bytes: Uint8Array;
+  defaultFileName: string;
+  title?: string;
+  filters?: DialogFilter[];
+}
+
+export interface StarterStudyResult {
+  rootPath: string;
+  startFilePath: string;
+}
+
+export interface TopicRenameResult {
+  newPath: string;
+  updatedNotes: number;
+  renamedFiles: number;
+}
+
+export interface TopicReconcileResult {
+  renamedFiles: number;
+  updatedNotes: number;
+}
+
+export type AttachmentKind = "image" | "pdf" | "audio" | "video";
+
+export interface WriteAttachmentRequest {
+  studyPath: string;
+  relPath: string;
+  bytes: Uint8Array;
+}
+
+export interface CopyAttachmentRequest {
+  studyPath: string;
+  relPath: string;
+  sourceAbsolutePath: string;
+}
+
+export interface PickedAttachment {
+  name: string;
+  absolutePath: string;
+}
+
+export interface StudyAttachment {
+  name: string;
+  /** Relative to the study, with "/" between the segments. */
+  relPath: string;
+  kind: AttachmentKind;
+  sizeBytes: number;
+  modifiedAt: number;
+}
+
+/** The manual order of a study's folders: relative folder path ("" is the root) to child names. */
+export type FileOrder = Record<string, string[]>;
+
+/** The saved arrangement of a study's tabs and panes. */
+export interface PersistedWorkspace {
+  version: 2;
+  root: PaneNode;
+  activeGroupId: string;
+  leftSidebarOpen: boolean;
+  rightSidebarOpen: boolean;
+  leftSidebarPanel?: LeftSidebarPanel;
+}
+
+export interface RecentStudy {
+  name: string;
+  path: string;
+  lastOpenedAt: number;
+  /** With `dev` the folder's identity, by which a moved or renamed study is found again. */
+  inode?: number;
+  dev?: number;
+  /** Present and true only while the folder can't be found. */
+  missing?: boolean;
+}

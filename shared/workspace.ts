@@ -1,0 +1,45 @@
+export const LEFT_SIDEBAR_PANELS = [
+  "topics",
+  "bible",
+  "canvases",
+  "search",
+  "tags",
+  "bookmarks",
+] as const;
+export type LeftSidebarPanel = (typeof LEFT_SIDEBAR_PANELS)[number];
+
+/** Names what a tab shows: a file's absolute path, or a special path such as "bible://…". */
+export type TabPath = string;
+
+/** One remembered position in a group's history. */
+export interface NavHistoryEntry {
+  path: TabPath;
+  cursor?: number;
+  scrollTop?: number;
+}
+
+export interface TabGroup {
+  kind: "tabs";
+  id: string;
+  /** In strip order, each path once. */
+  tabs: TabPath[];
+  activeTab: TabPath | null;
+  /** Absent rather than empty. */
+  pinned?: TabPath[];
+  /** Both lists with the newest entry last. */
+  history?: { back: NavHistoryEntry[]; forward: NavHistoryEntry[] };
+  /** The position still to be applied to the group's editor. */
+  pendingRestore?: NavHistoryEntry;
+}
+
+export interface PaneSplit {
+  kind: "split";
+  id: string;
+  /** "horizontal" puts the children side by side, "vertical" on top of each other. */
+  direction: "horizontal" | "vertical";
+  children: [PaneNode, PaneNode];
+  /** The children's shares, which add up to 1. */
+  sizes: [number, number];
+}
+
+export type PaneNode = TabGroup | PaneSplit;
