@@ -1,0 +1,194 @@
+import { framesOf, Wire, type WireMessage } from "../shared/wire";
+import type { Transport } from "./api";
+
+const FIRST_RETRY_MS = 100;
+const LONGEST_RETRY_MS = 2000;
+const EARLIER_REQUESTS_MS = 1000;
+
+const CONNECTION_LOST = "The window has lost its connection to Quillmarsh. Please try again.";
+
+interface ConnectionOptions {
+  /** Begins to connect to the back end. */
+  openSocket(): WebSocket;
+  /** The window is about to close: whoever holds something back sends it now. */
+  sayLastWords(): void;
+  /** Hands messages over while the page waits. Returns whether they have arrived. */
+  postLastWords(frames: (string | Uint8Array)[]): boolean;
+}
+
+interface WaitingRequest {
+  message: WireMessage;
+  resolve(answer: unknown): void;
+  reject(error: Error): void;
+}
+
+interface Subscription {
+  handler: (...payload: unknown[]) => void;
+}
+
+/** The page's end of the bridge: one socket, opened anew whenever it has ended. */
+export class Connection implements Transport {
+  #options: ConnectionOptions;
+  #wire = new Wire((message) => this.#take(message));
+  #socket: WebSocket | null = null;
+  #hasEverConnected = false;
+  #isLeaving = false;
+  #retryMs = FIRST_RETRY_MS;
+  #retryTimer: ReturnType<typeof setTimeout> | undefined;
+  #lastId = 0;
+  #waiting = new Map<number, WaitingRequest>();
+  #onRequestEnded = () => {};
+  #subscriptions = new Map<string, Set<Subscription>>();
+
+  constructor(options: ConnectionOptions) {
+    this.#options = options;
+  }
+
+  /** Connects now and whenever the connection has ended. Requests made before wait for it. */
+  connect(): void {
+    if (this.#socket) return;
+    clearTimeout(this.#retryTimer);
+    const socket = this.#options.openSocket();
+    socket.binaryType = "arraybuffer";
+    socket.onopen = () => {
+      this.#hasEverConnected = true;
+      this.#retryMs = FIRST_RETRY_MS;
+      this.#wire.open((frame) => socket.send(frame as string | Uint8Array<ArrayBuffer>));
+    };
+    socket.onmessage = ({ data }) => {
+      try {
+        this.#wire.receive(typeof data === "string" ? data : new Uint8Array(data));
+      } catch (error) {
+        console.error("[bridge] the back end sent what can't be read", error);
+        socket.close();
+      }
+    };
+    socket.onclose = () => {
+      this.#socket = null;
+      // Before the first connection the back end may only be starting.
+      if (this.#hasEverConnected) this.#failWaitingRequests();
+      this.#retryTimer = setTimeout(() => this.connect(), this.#retryMs);
+      this.#retryMs = Math.min(2 * this.#retryMs, LONGEST_RETRY_MS);
+    };
+    this.#socket = socket;
+  }
+
+  request(name: string, args: unknown[]): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const id = ++this.#lastId;
+      const message: WireMessage = { kind: "request", id, name, args };
+      if (!this.#isLeaving || !this.#handOver(framesOf(message))) this.#wire.send(message);
+      this.#waiting.set(id, { message, resolve, reject });
+    });
+  }
+
+  send(name: string, payload: unknown[]): void {
+    this.#wire.send({ kind: "message", name, payload });
+  }
+
+  subscribe(name: string, handler: (...payload: unknown[]) => void): () => void {
+    // A record of its own, as the same handler may be subscribed twice.
+    const subscription = { handler };
+    const subscriptions = this.#subscriptions.get(name) ?? new Set();
+    this.#subscriptions.set(name, subscriptions.add(subscription));
+    return () => {
+      subscriptions.delete(subscription);
+    };
+  }
+
+  /**
+   * A leaving page can't rely on the socket. Whatever it asks from now on goes another way, and so
+   * does, a second time, what isn't answered yet; the back end takes each request once.
+   */
+  setLeaving(isLeaving: boolean): void {
+    if (isLeaving && !this.#isLeaving) {
+      const unanswered = Array.from(this.#waiting.values(), ({ message }) => framesOf(message));
+      // A long recording on its way would hold up the last words until it is too late for them.
+      this.#handOver(unanswered.filter((frames) => frames.length <= 2).flat());
+    }
+    this.#isLeaving = isLeaving;
+  }
+
+  #handOver(frames: (string | Uint8Array)[]): boolean {
+    if (frames.length === 0 || this.#socket?.readyState !== WebSocket.OPEN) return false;
+    return this.#options.postLastWords(frames);
+  }
+
+  #take(message: WireMessage): void {
+    switch (message.kind) {
+      case "answer":
+        this.#endRequest(message.id)?.resolve(message.value);
+        break;
+      case "failure":
+        this.#endRequest(message.id)?.reject(new Error(message.message));
+        break;
+      case "event":
+        this.#publish(message.name, message.payload);
+        break;
+      case "finish":
+        void this.#finish();
+        break;
+    }
+  }
+
+  #endRequest(id: number): WaitingRequest | undefined {
+    const request = this.#waiting.get(id);
+    this.#waiting.delete(id);
+    this.#onRequestEnded();
+    return request;
+  }
+
+  #publish(name: string, payload: unknown[]): void {
+    const subscriptions = this.#subscriptions.get(name);
+    for (const subscription of Array.from(subscriptions ?? [])) {
+      if (!subscriptions?.has(subscription)) continue; // ended by a handler before it
+      try {
+        subscription.handler(...payload);
+      } catch (error) {
+        console.error(`[bridge] a handler of "${name}" failed`, error);
+      }
+    }
+  }
+
+  #failWaitingRequests(): void {
+    this.#wire = new Wire((message) => this.#take(message));
+    for (const [id, { reject }] of this.#waiting) {
+      this.#waiting.delete(id);
+      reject(new Error(CONNECTION_LOST));
+    }
+    this.#onRequestEnded();
+  }
+
+  /** Sends the last words and answers once they, and whatever follows from them, have arrived. */
+  async #finish(): Promise<void> {
+    // A request under way may hold back the next of its chain, so it too gets a moment.
+    const firstOfTheLast = this.#lastId + 1;
+    let awaited = 0;
+    setTimeout(() => {
+      awaited = firstOfTheLast;
+      this.#onRequestEnded();
+    }, EARLIER_REQUESTS_MS);
+
+    this.#options.sayLastWords();
+    await nextTask();
+    while (Array.from(this.#waiting.keys()).some((id) => id >= awaited)) {
+      await new Promise<void>((resolve) => {
+        this.#onRequestEnded = resolve;
+      });
+      await nextTask();
+    }
+    this.#wire.send({ kind: "finished" });
+  }
+}
+
+/** Lets all that has been promised go on. Unlike a timer it is not slowed down in a hidden window. */
+function nextTask(): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+}

@@ -1,0 +1,41 @@
+import { keyProtocol, WIRE_PROTOCOL } from "../shared/wire";
+import { createApi } from "./api";
+import { Connection } from "./connection";
+import { postLastWords } from "./last-words";
+
+/** Outlives a reload, but not the window. */
+const KEY_ITEM = "quillmarsh:key";
+
+const pageId = crypto.randomUUID();
+
+const connection = new Connection({
+  openSocket() {
+    const key = sessionStorage.getItem(KEY_ITEM) ?? "";
+    return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
+  },
+  sayLastWords: () => dispatchEvent(new Event("quillmarsh:leaving")),
+  postLastWords: (frames) => postLastWords(pageId, frames),
+});
+Object.assign(window, { api: createApi(connection) });
+
+connectWithKey();
+// Whoever opened the window stores the key and says so. A ready line's address that is opened in this
+// very tab changes only the hash.
+addEventListener("quillmarsh:key", connectWithKey);
+addEventListener("hashchange", connectWithKey);
+
+addEventListener("beforeunload", () => {
+  connection.setLeaving(true);
+  setTimeout(() => connection.setLeaving(false)); // the person may choose to stay
+});
+addEventListener("pagehide", () => connection.setLeaving(true));
+addEventListener("pageshow", () => connection.setLeaving(false));
+
+function connectWithKey(): void {
+  const key = new URLSearchParams(location.hash.slice(1)).get("key");
+  if (key) {
+    sessionStorage.setItem(KEY_ITEM, key);
+    history.replaceState(history.state, "", location.pathname + location.search);
+  }
+  if (sessionStorage.getItem(KEY_ITEM)) connection.connect();
+}

@@ -1,0 +1,210 @@
+import { createHash, createHmac, timingSafeEqual } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { extname, resolve, sep } from "node:path";
+import { buffer } from "node:stream/consumers";
+import { WebSocketServer } from "ws";
+import type { ThemeMode } from "../../shared/settings";
+import { keyProtocol, WIRE_PROTOCOL } from "../../shared/wire";
+import { handlersReady } from "./ipc";
+import { connectPage, takeLastWords } from "./windows";
+
+/** The page loads and asks nothing from elsewhere. */
+export const CONTENT_POLICY = [
+  "default-src 'self'",
+  "script-src 'self' blob:",
+  "worker-src 'self' blob:",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob:",
+  "media-src 'self' blob:",
+].join("; ");
+
+const CONTENT_TYPES: Record<string, string> = {
+  ".css": "text/css; charset=utf-8",
+  ".html": "text/html; charset=utf-8",
+  ".ico": "image/x-icon",
+  ".js": "text/javascript; charset=utf-8",
+  ".json": "application/json",
+  ".mjs": "text/javascript; charset=utf-8",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".wasm": "application/wasm",
+  ".woff": "font/woff",
+  ".woff2": "font/woff2",
+};
+
+export interface PageServerOptions {
+  /** 0 takes any free port. */
+  port: number;
+  /** Where the built page lies, `index.html` and all that it loads. */
+  pageFolder: string;
+  /**
+   * Whoever has the key can do all that the program can. It never stands in a request's address, in
+   * a log or on a command line.
+   */
+  key: string;
+  /** The stored theme, asked for whenever the page loads. */
+  theme: () => ThemeMode | Promise<ThemeMode>;
+}
+
+export interface PageServer {
+  origin: string;
+  port: number;
+  key: string;
+  close(): Promise<void>;
+}
+
+/** Answers a request of the program's own page. */
+type PathHandler = (request: IncomingMessage, response: ServerResponse) => void | Promise<void>;
+
+/** By the beginning of their paths. */
+const pathHandlers = new Map<string, PathHandler>([["/last-words/", answerLastWords]]);
+
+/**
+ * Has `handler` answer the page's requests whose path begins with `prefix`, such as "/pictures/".
+ * Pictures, sound and frames can't come over the bridge.
+ */
+export function servePath(prefix: string, handler: PathHandler): void {
+  pathHandlers.set(prefix, handler);
+}
+
+/** Serves the page and its connection to this machine alone. Fails when the port is taken. */
+export async function startPageServer(options: PageServerOptions): Promise<PageServer> {
+  const server = createServer();
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(options.port, "127.0.0.1", resolve);
+  });
+  const { port } = server.address() as AddressInfo;
+  const host = `127.0.0.1:${port}`;
+  const origin = `http://${host}`;
+  // Cookies are shared by all ports of the machine, and a second program may run on another.
+  const cookie = `quillmarsh-${port}=${createHmac("sha256", options.key).update("cookie").digest("hex")}`;
+
+  const sockets = new WebSocketServer({
+    noServer: true,
+    handleProtocols: () => WIRE_PROTOCOL,
+    maxPayload: 0, // a note may be as long as it likes
+  });
+  sockets.on("headers", (headers) => {
+    headers.push(`Set-Cookie: ${cookie}; Path=/; HttpOnly; SameSite=Strict`);
+  });
+
+  server.on("upgrade", (request, socket, head) => {
+    const offered = request.headers["sec-websocket-protocol"]?.split(/, */) ?? [];
+    const hasKey = offered.some((protocol) => isSameSecret(protocol, keyProtocol(options.key)));
+    if (request.headers.host === host && request.headers.origin === origin && hasKey) {
+      sockets.handleUpgrade(request, socket, head, (page) => {
+        connectPage(page, request.url?.slice(1) ?? "");
+      });
+    } else {
+      socket.on("error", () => {}); // the other end may have gone, and nothing is lost
+      socket.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n");
+    }
+  });
+
+  server.on("request", async (request, response) => {
+    try {
+      await answer(request, response);
+    } catch (error) {
+      if (response.destroyed) return; // whoever asked has gone
+      console.error("[page-server] a request failed", error);
+      if (response.headersSent) response.destroy();
+      else refuse(response, 500, "Quillmarsh could not answer this request");
+    }
+  });
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // A page elsewhere can point its own name at this machine: then the Host is that name.
+    const { host: askedHost, origin: askingOrigin = origin } = request.headers;
+    if (askedHost !== host || askingOrigin !== origin) {
+      return refuse(response, 403, `Quillmarsh answers at ${origin} alone`);
+    }
+    response.setHeader("Content-Security-Policy", CONTENT_POLICY);
+    const { pathname } = new URL(request.url ?? "/", origin);
+    const file = await readPageFile(options, pathname === "/" ? "/index.html" : pathname);
+    if (file) {
+      response.writeHead(200, file.headers).end(file.content);
+      return;
+    }
+
+    await handlersReady;
+    const prefix = Array.from(pathHandlers.keys()).find((start) => pathname.startsWith(start));
+    const handler = pathHandlers.get(prefix ?? "");
+    if (!handler) return refuse(response, 404, "There is nothing at this address");
+    const cookies = request.headers.cookie?.split("; ") ?? [];
+    if (!cookies.some((sent) => isSameSecret(sent, cookie))) {
+      return refuse(response, 403, "Only Quillmarsh's own window may see this");
+    }
+    await handler(request, response);
+  }
+
+  return {
+    origin,
+    port,
+    key: options.key,
+    async close() {
+      for (const socket of sockets.clients) socket.terminate();
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
+
+/** A file of the built page with its headers, or null when the page has no such file. */
+async function readPageFile({ pageFolder, theme }: PageServerOptions, pathname: string) {
+  let path: string;
+  let content: string | Buffer;
+  try {
+    path = resolve(pageFolder, `.${decodeURIComponent(pathname)}`);
+    if (!path.startsWith(resolve(pageFolder) + sep)) return null;
+    content = await readFile(path);
+  } catch {
+    return null;
+  }
+  const isPage = pathname === "/index.html";
+  if (isPage) content = content.toString().replace("%THEME%", await theme());
+  return {
+    content,
+    headers: {
+      "Content-Type": CONTENT_TYPES[extname(path)] ?? "application/octet-stream",
+      // The names of the assets change with their content.
+      "Cache-Control": pathname.startsWith("/assets/")
+        ? "public, max-age=31536000, immutable"
+        : "no-store",
+    },
+  };
+}
+
+function refuse(response: ServerResponse, status: number, message: string): void {
+  response.writeHead(status, { "Content-Type": "text/plain; charset=utf-8" }).end(message);
+}
+
+/** Compares without telling by its duration how much of a guess was right. */
+function isSameSecret(guess: string, secret: string): boolean {
+  const [a, b] = [guess, secret].map((text) => createHash("sha256").update(text).digest());
+  return timingSafeEqual(a as Buffer, b as Buffer);
+}
+
+/**
+ * Takes what a leaving page could not trust to its socket. It waits for the cookie, which has no
+ * other meaning.
+ */
+async function answerLastWords(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const [, , pageId = "", number = ""] = request.url?.split("/") ?? [];
+  const body = await buffer(request);
+  let end = 0;
+  const frames = String(request.headers["quillmarsh-frames"])
+    .split(" ")
+    .map((frame) => {
+      const [kind, size] = frame.split(":");
+      const start = end;
+      end += Number(size);
+      return kind === "text"
+        ? body.toString("utf8", start, end)
+        : new Uint8Array(body.subarray(start, end));
+    });
+  takeLastWords(pageId, frames);
+  response.setHeader("Set-Cookie", `${pageId}=${number}; Path=/; Max-Age=5; SameSite=Strict`).end();
+}

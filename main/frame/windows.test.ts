@@ -1,0 +1,79 @@
+import { EventEmitter } from "node:events";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { WebSocket } from "ws";
+import {
+  askPagesToFinish,
+  broadcast,
+  connectPage,
+  onAllWindowsClosed,
+  reportAllWindowsClosed,
+  sendToMainWindow,
+} from "./windows";
+
+const closed = vi.fn();
+onAllWindowsClosed(() => {
+  throw new Error("a hook that fails");
+});
+onAllWindowsClosed(closed);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  closed.mockClear();
+});
+afterEach(() => vi.useRealTimers());
+
+function openPage() {
+  const sent: string[] = [];
+  const socket = Object.assign(new EventEmitter(), { send: (frame: string) => sent.push(frame) });
+  connectPage(socket as unknown as WebSocket, "");
+  return { sent, close: () => socket.emit("close") };
+}
+
+test("a reload is no close, and only the last window counts", () => {
+  const [first, second] = [openPage(), openPage()];
+  first.close();
+  vi.advanceTimersByTime(60_000);
+  expect(closed).not.toHaveBeenCalled();
+
+  second.close();
+  vi.advanceTimersByTime(1000);
+  const reloaded = openPage();
+  vi.advanceTimersByTime(60_000);
+  expect(closed).not.toHaveBeenCalled();
+
+  reloaded.close();
+  vi.advanceTimersByTime(60_000);
+  expect(closed).toHaveBeenCalledOnce();
+});
+
+test("whoever knows that the window has gone need not wait, except for its last words", async () => {
+  const page = openPage();
+  const reported = reportAllWindowsClosed();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(closed).not.toHaveBeenCalled();
+  page.close();
+  await reported;
+  vi.advanceTimersByTime(60_000);
+  expect(closed).toHaveBeenCalledOnce();
+});
+
+test("a page that doesn't answer holds nobody up for more than 5 s", async () => {
+  const page = openPage();
+  const finished = askPagesToFinish();
+  await vi.advanceTimersByTimeAsync(5000);
+  await finished;
+  page.close();
+});
+
+test("events reach every window, some the main window alone, and none is no failure", () => {
+  const [main, other] = [openPage(), openPage()];
+  broadcast("study:tree-changed", "/study");
+  sendToMainWindow("menu:command", "open-study");
+  expect([main.sent.length, other.sent.length]).toEqual([2, 1]);
+  main.close();
+  other.close();
+  broadcast("study:tree-changed", "/study");
+  sendToMainWindow("menu:command", "open-study");
+  expect([main.sent.length, other.sent.length]).toEqual([2, 1]);
+});

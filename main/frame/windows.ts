@@ -1,0 +1,166 @@
+import type { WebSocket } from "ws";
+import type { EventName, Payload } from "../../shared/bridge-contract";
+import { Wire, type WireMessage } from "../../shared/wire";
+import { answerRequest, takeMessage } from "./ipc";
+
+/** How long a page may take to come back before it counts as closed: a reload is no close. */
+const RELOAD_TIMEOUT_MS = 3000;
+const LAST_WORDS_TIMEOUT_MS = 5000;
+
+/** A page that is connected to the back end, as handlers get to know it. */
+export interface ConnectedPage {
+  /** Sends an event to this page alone; dropped when the page has gone. */
+  send<Name extends EventName>(name: Name, ...payload: Payload<Name>): void;
+}
+
+/** In the order in which they connected. */
+const pages = new Set<Page>();
+const closeHooks: (() => void)[] = [];
+let haveCloseHooksRun = false;
+let reloadTimer: NodeJS.Timeout | undefined;
+
+/** Sends an event to every window. */
+export function broadcast<Name extends EventName>(name: Name, ...payload: Payload<Name>): void {
+  for (const page of pages) page.send(name, ...payload);
+}
+
+/** Sends an event to the main window, the first that opened; dropped when there is none. */
+export function sendToMainWindow<Name extends EventName>(
+  name: Name,
+  ...payload: Payload<Name>
+): void {
+  const [mainWindow] = pages;
+  mainWindow?.send(name, ...payload);
+}
+
+/** Runs `hook` each time that the last window has closed, in the order of registration. */
+export function onAllWindowsClosed(hook: () => void): void {
+  closeHooks.push(hook);
+}
+
+/**
+ * For whoever opened the window and knows that it is gone for good: the hooks need not wait for a
+ * reload. They run when the window's last words have been read.
+ */
+export async function reportAllWindowsClosed(): Promise<void> {
+  await askPagesToFinish();
+  runCloseHooks();
+}
+
+/** Has every page send what it still holds, such as a note typed just now. Takes 5 s at the most. */
+export async function askPagesToFinish(): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const timeout = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, LAST_WORDS_TIMEOUT_MS);
+  });
+  await Promise.race([Promise.all(Array.from(pages, (page) => page.finish())), timeout]);
+  clearTimeout(timer);
+}
+
+/** Serves a page over its socket, which has proved that it may ask. The page chose its id. */
+export function connectPage(socket: WebSocket, id: string): void {
+  const page = new Page(socket, id);
+  pages.add(page);
+  clearTimeout(reloadTimer);
+  haveCloseHooksRun = false;
+  socket.on("close", () => {
+    pages.delete(page);
+    if (pages.size === 0) reloadTimer = setTimeout(runCloseHooks, RELOAD_TIMEOUT_MS).unref();
+  });
+}
+
+/** Takes what a leaving page hands over beside its socket, which may be cut off too early. */
+export function takeLastWords(pageId: string, frames: (string | Uint8Array)[]): void {
+  const page = Array.from(pages).findLast(({ id }) => id === pageId);
+  page?.takeLastWords(frames);
+}
+
+function runCloseHooks(): void {
+  clearTimeout(reloadTimer);
+  if (haveCloseHooksRun) return;
+  haveCloseHooksRun = true;
+  for (const hook of closeHooks) {
+    try {
+      hook();
+    } catch (error) {
+      console.error("[windows] a close hook failed", error);
+    }
+  }
+}
+
+class Page implements ConnectedPage {
+  readonly id: string;
+  #wire = new Wire((message) => this.#take(message));
+  /** The newest request that came over the socket, and those that were handed over beside it. */
+  #newestRequest = 0;
+  #handedOver = new Set<number>();
+  /** Those who wait for its last words. */
+  #finishing: (() => void)[] = [];
+
+  constructor(socket: WebSocket, id: string) {
+    this.id = id;
+    this.#wire.open((frame) => socket.send(frame));
+    socket.on("message", (data: Buffer, isBinary) => {
+      try {
+        // Handlers get a plain byte array: some methods of a Buffer do other things.
+        this.#wire.receive(
+          isBinary ? new Uint8Array(data.buffer, data.byteOffset, data.length) : data.toString(),
+        );
+      } catch (error) {
+        console.error("[bridge] a page sent what can't be read", error);
+        socket.close(1002);
+      }
+    });
+    socket.on("error", (error) => console.error("[bridge] a page's connection failed", error));
+    socket.on("close", () => this.#tellFinished());
+  }
+
+  send(name: EventName, ...payload: unknown[]): void {
+    this.#wire.send({ kind: "event", name, payload });
+  }
+
+  /** Resolves when the page has sent its last words, or has gone. */
+  finish(): Promise<void> {
+    return new Promise((resolve) => {
+      this.#finishing.push(resolve);
+      this.#wire.send({ kind: "finish" });
+    });
+  }
+
+  /** A leaving page says everything twice: only those requests count that aren't known yet. */
+  takeLastWords(frames: (string | Uint8Array)[]): void {
+    const wire = new Wire((message) => {
+      if (message.kind !== "request" || message.id <= this.#newestRequest) return;
+      if (this.#handedOver.has(message.id)) return;
+      this.#handedOver.add(message.id);
+      void this.#answer(message.id, message.name, message.args);
+    });
+    for (const frame of frames) wire.receive(frame);
+  }
+
+  #tellFinished(): void {
+    for (const resolve of this.#finishing.splice(0)) resolve();
+  }
+
+  #take(message: WireMessage): void {
+    if (message.kind === "request") {
+      this.#newestRequest = message.id;
+      if (this.#handedOver.has(message.id)) return;
+      void this.#answer(message.id, message.name, message.args);
+    } else if (message.kind === "message") {
+      void takeMessage(this, message.name, message.payload);
+    } else if (message.kind === "finished") {
+      this.#tellFinished();
+    }
+  }
+
+  async #answer(id: number, name: string, args: unknown[]): Promise<void> {
+    try {
+      const value = await answerRequest(this, name, args);
+      this.#wire.send({ kind: "answer", id, value });
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      this.#wire.send({ kind: "failure", id, message });
+    }
+  }
+}
