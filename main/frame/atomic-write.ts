@@ -1,0 +1,49 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+
+const HELD_FILE_TIMEOUT_MS = 1000;
+const HELD_FILE_RETRY_MS = 25;
+
+/** Replaces a file in one step: a reader meets the old content or the new, never a part of it. */
+export async function atomicWriteFile(
+  target: string,
+  data: string | Uint8Array,
+  options: { encoding?: BufferEncoding } = {},
+): Promise<void> {
+  await mkdir(dirname(target), { recursive: true });
+  // Beside the target, because a rename is one step only within one file system.
+  const temporary = `${target}.tmp.${process.pid}.${Date.now()}.${randomUUID()}`;
+  const replace = () => rename(temporary, target);
+  try {
+    await writeFile(temporary, data, options);
+    await (process.platform === "win32" ? retryWhileHeld(replace) : replace());
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {}); // the first failure is the one to report
+    throw error;
+  }
+}
+
+/** Writes a record the way all state files are written: in one step, indented by two spaces. */
+export function atomicWriteJson(target: string, data: unknown): Promise<void> {
+  return atomicWriteFile(target, JSON.stringify(data, null, 2));
+}
+
+/**
+ * Tries a step on a file again, for a second at the most. On Windows a virus scanner or a search
+ * index may hold a file for a moment, and then nobody can replace it.
+ */
+export async function retryWhileHeld(step: () => Promise<void>): Promise<void> {
+  const giveUpAt = Date.now() + HELD_FILE_TIMEOUT_MS;
+  for (;;) {
+    try {
+      return await step();
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      const isHeld = code === "EPERM" || code === "EACCES" || code === "EBUSY";
+      if (!isHeld || Date.now() >= giveUpAt) throw error;
+    }
+    await sleep(HELD_FILE_RETRY_MS);
+  }
+}
