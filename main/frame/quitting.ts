@@ -1,8 +1,12 @@
+import { closeMainWindow } from "./main-window";
+import { askPagesToFinish, reportAllWindowsClosed } from "./windows";
+
 /** How long the program waits for unfinished writes before it ends all the same. */
 const LAST_WRITES_TIMEOUT_MS = 5000;
 
 const quitHooks: (() => void)[] = [];
 const queues = new Map<string, () => Promise<unknown>>();
+let isQuitting = false;
 
 /** Runs `hook` once when the program is about to end, in the order of registration. */
 export function onQuit(hook: () => void): void {
@@ -17,8 +21,27 @@ export function finishBeforeQuit(name: string, settled: () => Promise<unknown>):
   queues.set(name, settled);
 }
 
+/** Ends the program: the pages send what they hold, the window closes, the last writes end. */
+export async function quit(): Promise<void> {
+  if (isQuitting) return;
+  isQuitting = true;
+  try {
+    await askPagesToFinish();
+    await closeMainWindow();
+    await reportAllWindowsClosed();
+    await prepareToQuit();
+  } finally {
+    process.exit();
+  }
+}
+
+/** Whether the program is on its way out, and takes nothing new. */
+export function isProgramQuitting(): boolean {
+  return isQuitting;
+}
+
 /** Tells everyone that the program ends, and waits for the last writes, 5 s at the most. */
-export async function prepareToQuit(): Promise<void> {
+async function prepareToQuit(): Promise<void> {
   for (const hook of quitHooks.splice(0)) {
     try {
       hook();

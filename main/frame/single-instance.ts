@@ -1,0 +1,148 @@
+import { createHash } from "node:crypto";
+import { lstatSync, mkdirSync, realpathSync, renameSync, rmSync } from "node:fs";
+import { createConnection, createServer, type Socket } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
+
+/** How a person, or the system, has started the program. */
+export interface Launch {
+  /** What stands behind the program's name. */
+  args: string[];
+  /** Where relative paths among them begin. */
+  workingFolder: string;
+}
+
+/**
+ * What the first launch does with a second one. It returns what the second is to print, `null` for
+ * nothing, and fails when the first is about to end: the second then waits for that and starts.
+ */
+export type SecondLaunchHandler = (launch: Launch) => Promise<string | null>;
+
+/** The first may still be starting, or storing its last writes. */
+const FIRST_LAUNCH_TIMEOUT_MS = 30_000;
+const RETRY_MS = 100;
+
+/**
+ * Takes the lock that belongs to a user-data folder, and keeps it until the process ends. The answer
+ * is false when another process holds it: that one has taken over, and nothing is left to do here.
+ */
+export async function enforceSingleInstanceOrQuit(
+  userDataFolder: string,
+  launch: Launch,
+  onSecondLaunch: SecondLaunchHandler,
+): Promise<boolean> {
+  const path = lockPath(userDataFolder);
+  for (;;) {
+    const found = identify(path);
+    if (await handOver(userDataFolder, launch)) return false;
+    if (found) removeLeftover(path, found);
+    if (await listen(path, onSecondLaunch)) return true;
+  }
+}
+
+/**
+ * Hands a launch to the program that runs already for the same user-data folder, and prints what it
+ * has to say. The answer is false when none runs.
+ */
+export async function handOver(userDataFolder: string, launch: Launch): Promise<boolean> {
+  const path = lockPath(userDataFolder);
+  const giveUpAt = Date.now() + FIRST_LAUNCH_TIMEOUT_MS;
+  while (Date.now() < giveUpAt) {
+    try {
+      const reply = await ask(path, JSON.stringify(launch), giveUpAt - Date.now());
+      if (reply !== "") {
+        const message: string | null = JSON.parse(reply);
+        if (message !== null) console.log(message);
+        return true;
+      }
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      if (code === "ENOENT" || code === "ECONNREFUSED") return false;
+    }
+    await sleep(RETRY_MS); // it is about to end
+  }
+  throw new Error("Quillmarsh runs already but does not answer: please end it and start again.");
+}
+
+/** The answer is empty when the program that runs is about to end. */
+function ask(path: string, question: string, timeoutMs: number): Promise<string> {
+  const socket = createConnection({ path });
+  socket.setTimeout(timeoutMs, () => socket.destroy());
+  socket.end(question);
+  return readAll(socket);
+}
+
+function readAll(socket: Socket): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let text = "";
+    socket.setEncoding("utf8").on("data", (part: string) => {
+      text += part;
+    });
+    socket.on("end", () => resolve(text));
+    socket.on("error", reject);
+    socket.on("close", () => resolve(""));
+  });
+}
+
+/** The answer is false when someone else was quicker. */
+function listen(path: string, onSecondLaunch: SecondLaunchHandler): Promise<boolean> {
+  const server = createServer({ allowHalfOpen: true }, async (socket) => {
+    try {
+      const message = await onSecondLaunch(JSON.parse(await readAll(socket)));
+      socket.end(JSON.stringify(message));
+    } catch {
+      socket.end();
+    }
+  });
+  return new Promise((resolve, reject) => {
+    server.on("error", (error: NodeJS.ErrnoException) => {
+      if (error.code === "EADDRINUSE") resolve(false);
+      else reject(error);
+    });
+    server.listen(path, () => {
+      // Windows does this by itself.
+      if (process.platform !== "win32") process.once("exit", () => rmSync(path, { force: true }));
+      resolve(true);
+    });
+  });
+}
+
+/** A socket's path may have some 100 bytes, fewer than many a folder's: hence the hash. */
+export function lockPath(userDataFolder: string): string {
+  mkdirSync(userDataFolder, { recursive: true });
+  const hash = createHash("sha256").update(realpathSync.native(userDataFolder)).digest("hex");
+  const name = hash.slice(0, 20);
+  if (process.platform === "win32") return `\\\\.\\pipe\\quillmarsh-${name}`;
+
+  // Not `os.tmpdir()`: two terminals of one person may disagree about that.
+  const folder = `/tmp/quillmarsh-${process.getuid?.()}`;
+  try {
+    mkdirSync(folder, { mode: 0o700 });
+  } catch {
+    // Usually it is there. Whoever can write into it could take the place of the first launch.
+    const stats = lstatSync(folder);
+    const isPrivate = stats.isDirectory() && (stats.mode & 0o077) === 0;
+    if (!isPrivate || stats.uid !== process.getuid?.()) {
+      throw new Error(`Others can write into ${folder}: please remove it and start again.`);
+    }
+  }
+  return `${folder}/${name}`;
+}
+
+/** Tells a socket from another that takes its place later; `null` when there is none. */
+function identify(path: string): string | null {
+  if (process.platform === "win32") return null; // a pipe goes with its process
+  const stats = lstatSync(path, { bigint: true, throwIfNoEntry: false });
+  return stats ? `${stats.ino} ${stats.mtimeNs}` : null;
+}
+
+/** Removes the socket of a process that crashed. */
+function removeLeftover(path: string, leftover: string): void {
+  const aside = `${path}.${process.pid}`;
+  try {
+    renameSync(path, aside);
+    if (identify(aside) === leftover) rmSync(aside);
+    else renameSync(aside, path); // another launch came first, and listens there by now
+  } catch {
+    // Another launch has removed it.
+  }
+}

@@ -1,0 +1,115 @@
+import type { WindowOptions } from "../types";
+import { type DevTools, isPage, type PausedRequest } from "./dev-tools";
+
+/** A page of the browser: its own id, and the session in which it is spoken to. */
+export interface Page {
+  targetId: string;
+  sessionId: string;
+}
+
+/** The name under which the host's script can call the host. The page's own scripts don't see it. */
+const LEAVE = "leave";
+
+/**
+ * Keeps the window on the program's page. Links are caught in the page, before anything shows; what
+ * scripts try is caught by the browser.
+ */
+export function guardPage(devTools: DevTools, page: Page, options: WindowOptions): void {
+  const { sessionId } = page;
+  const tell = (method: string, params?: object) => devTools.tell(method, params, sessionId);
+  const leave = (url: string) => {
+    // What this program serves is of no use outside of its window.
+    if (!URL.canParse(url) || new URL(url).origin !== new URL(options.address).origin) {
+      options.onLeave(url);
+    }
+  };
+
+  devTools.listen((event) => {
+    if (event.method === "Target.attachedToTarget" && isPage(event.params.targetInfo)) {
+      void refuseWindow(devTools, event.params.sessionId, event.params.targetInfo.targetId);
+    }
+    if (event.sessionId !== sessionId) return;
+    if (event.method === "Page.windowOpen") leave(event.params.url);
+    if (event.method === "Runtime.bindingCalled") leave(event.params.payload);
+    if (event.method === "Fetch.requestPaused") {
+      const { requestId, request } = event.params;
+      const isAllowed = isSubframe(page, event.params) || isSamePage(request.url, options.address);
+      if (isAllowed) return tell("Fetch.continueRequest", { requestId });
+      tell("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      leave(request.url);
+    }
+  });
+
+  tell("Page.enable");
+  tell("Fetch.enable", { patterns: [{ resourceType: "Document" }] });
+  tell("Runtime.enable"); // or bindings are never called
+  tell("Runtime.addBinding", { name: LEAVE, executionContextName: LEAVE });
+  tell("Page.addScriptToEvaluateOnNewDocument", {
+    source: guardScript(options),
+    worldName: LEAVE,
+    runImmediately: true,
+  });
+}
+
+/** Closes a window that a page has opened, before it asks anyone for anything. */
+async function refuseWindow(devTools: DevTools, sessionId: string, targetId: string) {
+  const offline = { offline: true, latency: 0, downloadThroughput: 0, uploadThroughput: 0 };
+  try {
+    await devTools.send("Network.enable", {}, sessionId);
+    await devTools.send("Network.emulateNetworkConditions", offline, sessionId);
+    // It waits for the host, and its opener waits for it, even when it has closed.
+    await devTools.send("Runtime.runIfWaitingForDebugger", {}, sessionId);
+    await devTools.send("Target.closeTarget", { targetId });
+  } catch {
+    // It has closed by itself.
+  }
+}
+
+/** A page's main frame goes by the id of the page. */
+function isSubframe(page: Page, { frameId }: PausedRequest): boolean {
+  return frameId !== page.targetId;
+}
+
+function isSamePage(url: string, address: string): boolean {
+  const [target, own] = [new URL(url), new URL(address)];
+  return target.origin === own.origin && target.pathname === own.pathname;
+}
+
+/** Runs in the page, but apart from its scripts, which see none of its names. */
+function guardScript({ minWidth, minHeight }: WindowOptions): string {
+  return `
+    const withoutHash = (address) => address.split("#")[0];
+    function followLink(event) {
+      const link = event.composedPath().find((node) => node.localName === "a" && node.href);
+      if (!link || event.defaultPrevented || event.button > 1) return;
+      const address = link.href.baseVal ?? link.href; // the former in a drawing
+      const isHere = withoutHash(address) === withoutHash(location.href) || address.startsWith("#");
+      if (isHere || link.hasAttribute("download")) return;
+      event.preventDefault();
+      ${LEAVE}(address);
+    }
+    addEventListener("click", followLink);
+    addEventListener("auxclick", followLink); // the middle button
+
+    // The browser would open a file that is dropped where nothing takes it.
+    const holdsFiles = (event) => event.dataTransfer.types.includes("Files");
+    const takesText = ({ target }) => target.isContentEditable || target.matches?.("input, textarea");
+    addEventListener("dragover", (event) => {
+      if (event.defaultPrevented || !holdsFiles(event) || takesText(event)) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = "none";
+    });
+    addEventListener("drop", (event) => {
+      if (holdsFiles(event) && event.target.type !== "file") event.preventDefault();
+    });
+
+    // The browser has no lower limit of its own. Asked while the person still drags, it would jump.
+    let timer;
+    addEventListener("resize", () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        const [width, height] = [Math.max(outerWidth, ${minWidth}), Math.max(outerHeight, ${minHeight})];
+        if (window === top && (width > outerWidth || height > outerHeight)) resizeTo(width, height);
+      }, 200);
+    });`;
+}
