@@ -1,0 +1,17 @@
+import "./node-version.mjs";
+import { beginBuild, fingerprintSources, finishBuild, removeOldBuilds } from "./builds.mjs";
+import { installPackages } from "./installation.mjs";
+import { runCommand } from "./processes.mjs";
+
+await runCommand(async () => {
+  await installPackages();
+  process.env.NODE_ENV = "production"; // or a person's own value decides which React is built in
+  const [{ build }, { bundles }] = await Promise.all([import("vite"), import("./bundles.mjs")]);
+
+  const sources = fingerprintSources();
+  const folder = beginBuild();
+  await Promise.all(bundles(folder).map((bundle) => build(bundle)));
+  finishBuild(folder, sources);
+  removeOldBuilds();
+  console.log(`Built in ${folder}`);
+});

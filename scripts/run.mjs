@@ -1,0 +1,13 @@
+// Runs a TypeScript file with the project's own modules: node scripts/run.mjs <file> <its arguments>
+import "./node-version.mjs";
+import { resolve } from "node:path";
+import { installPackages } from "./installation.mjs";
+import { PROJECT } from "./project.mjs";
+
+await installPackages();
+const { runnerImport } = await import("vite");
+
+const [file = ""] = process.argv.splice(2, 1);
+process.argv[1] = resolve(file);
+// The file's work ends with its own top-level `await`: later it can load nothing more.
+await runnerImport(resolve(file), { configFile: false, root: PROJECT });

@@ -1,0 +1,33 @@
+import { defineConfig } from "vitest/config";
+
+const WINDOW_TESTS = "test/window/**/*.test.ts";
+
+export default defineConfig({
+  test: {
+    environment: "node",
+    // For a machine on which several people test at once: it is slow then, not wrong.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: "parts",
+          include: ["**/*.test.{ts,tsx}"],
+          exclude: ["node_modules", "build", WINDOW_TESTS],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: "window",
+          include: [WINDOW_TESTS],
+          globalSetup: "scripts/provide-build.mjs",
+          // Each runs the whole program, and a browser that starts keeps two cores busy.
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 }, // after the parts, which have workers of their own number
+        },
+      },
+    ],
+  },
+});
