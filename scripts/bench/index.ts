@@ -1,0 +1,40 @@
+// How fast the program is, beside how fast it should be: npm run bench, or npm run bench -- word
+import { endEverything } from "../../test/harness/endings";
+import { provideBuild } from "../builds.mjs";
+import type { BenchRow } from "./row";
+
+const files = import.meta.glob<{ rows?: BenchRow[] }>(["./*.ts", "!./index.ts", "!./*.test.ts"]);
+const words = process.argv.slice(2).map((word) => word.toLowerCase());
+
+const rows: BenchRow[] = [];
+for (const load of Object.values(files)) rows.push(...((await load()).rows ?? []));
+const nameWidth = Math.max(...rows.map(({ what }) => what.length));
+const wanted = rows.filter(({ what }) => words.every((word) => what.toLowerCase().includes(word)));
+
+if (wanted.length > 0) {
+  await provideBuild();
+  printLine("", "measured", "limit", "ratio");
+} else {
+  console.error(["There is no such figure, only:", ...rows.map(({ what }) => what)].join("\n  "));
+  process.exitCode = 1;
+}
+for (const { what, limit, unit, measure } of wanted) {
+  try {
+    const measured = await measure();
+    const ratio = (measured / limit).toFixed(2);
+    printLine(what, `${format(measured)} ${unit}`, `${format(limit)} ${unit}`, ratio);
+  } catch (error) {
+    console.error(`${what}: could not be measured`, error);
+    process.exitCode = 1;
+  }
+}
+await endEverything();
+
+function printLine(what: string, ...figures: string[]): void {
+  console.log(what.padEnd(nameWidth), ...figures.map((figure) => figure.padStart(9)));
+}
+
+/** Three digits that count. */
+function format(figure: number): string {
+  return figure >= 100 ? figure.toFixed(0) : String(Number(figure.toPrecision(3)));
+}

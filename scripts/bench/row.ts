@@ -1,0 +1,19 @@
+/** One line of `npm run bench`. A file beside `index.ts` exports its own as `rows`. */
+export interface BenchRow {
+  /** The line's name; `npm run bench -- word` runs those that hold the word. */
+  what: string;
+  /** What the figure should stay under, in the same unit. */
+  limit: number;
+  /** "ms", "s", or "×" for a figure that is a ratio itself. */
+  unit: string;
+  measure(): Promise<number>;
+}
+
+/** For rows that share one measurement, or one running program: the work is done once. */
+export function once<Result>(work: () => Promise<Result>): () => Promise<Result> {
+  let result: Promise<Result> | undefined;
+  return () => {
+    result ??= work();
+    return result;
+  };
+}

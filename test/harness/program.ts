@@ -1,0 +1,143 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { chromium, type Page } from "playwright-core";
+import { currentBuild } from "../../scripts/builds.mjs";
+import { PROJECT } from "../../scripts/project.mjs";
+import { endAfterwards } from "./endings";
+import { makeOpener } from "./opener";
+import { makeTemporaryFolder } from "./temporary-folder";
+
+const START_TIMEOUT_MS = 30_000;
+/** The program gives its last writes 5 s, and its window as long before. */
+const END_TIMEOUT_MS = 15_000;
+
+interface ProgramOptions {
+  /** Of an earlier start, to go on with what it has left behind. Otherwise new and empty. */
+  folders?: ProgramFolders;
+  /** As after `npm start --`. */
+  args?: string[];
+  env?: Record<string, string>;
+  /** What starts the program, where it matters: as a rule the newest build is run as it stands. */
+  command?: string[];
+}
+
+interface ProgramFolders {
+  userData: string;
+  documents: string;
+}
+
+interface RunningProgram {
+  folders: ProgramFolders;
+  /** Everything that it has printed so far. */
+  output(): string;
+  /** The exit code, `null` when a signal ended it. */
+  ended: Promise<number | null>;
+  /** Sends a signal, and waits for the end. */
+  stop(signal?: NodeJS.Signals): Promise<number | null>;
+}
+
+interface ProgramWithWindow extends RunningProgram {
+  page: Page;
+  /** What it has asked the system to open, which never happens here. */
+  opened(): Promise<string[]>;
+  /** Closes the window like a person, and waits for the program's end. */
+  closeWindow(): Promise<number | null>;
+}
+
+/** Starts the built program and hands back its window's page. It ends with the test. */
+export async function startProgram(options: ProgramOptions = {}): Promise<ProgramWithWindow> {
+  const folders = options.folders ?? (await makeFolders());
+  const portFile = join(folders.userData, "window", "DevToolsActivePort");
+  await rm(portFile, { force: true }); // an earlier start's
+  const opener = await makeOpener();
+  const program = await runProgram({
+    ...options,
+    folders,
+    env: {
+      ...opener.env,
+      QUILLMARSH_BROWSER_FLAGS: "--headless=new --remote-debugging-port=0",
+      ...options.env,
+    },
+  });
+  const port = await Promise.race([
+    readPort(portFile),
+    program.ended.then(() => {
+      throw new Error(`The program has ended without a window:\n${program.output()}`);
+    }),
+  ]);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const [page] = browser.contexts().flatMap((context) => context.pages());
+  if (!page) throw new Error(`The window has no page:\n${program.output()}`);
+  await page.waitForLoadState();
+  return {
+    ...program,
+    page,
+    opened: opener.opened,
+    async closeWindow() {
+      await page.close({ runBeforeUnload: true });
+      return program.ended;
+    },
+  };
+}
+
+/** Starts the built program without looking for its window, as for a second launch. */
+export async function runProgram(options: ProgramOptions = {}): Promise<RunningProgram> {
+  const folders = options.folders ?? (await makeFolders());
+  const [command = "", ...args] = [
+    ...(options.command ?? newestBuild()),
+    `--user-data-dir=${folders.userData}`,
+    `--documents-dir=${folders.documents}`,
+    ...(options.args ?? []),
+  ];
+  const child = spawn(command, args, {
+    env: { ...process.env, ...options.env },
+    stdio: ["ignore", "pipe", "pipe"],
+  });
+  let output = "";
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding("utf8").on("data", (text: string) => {
+      output += text;
+    });
+  }
+  const ended = new Promise<number | null>((resolve) => child.on("close", resolve));
+  const stop = (signal: NodeJS.Signals = "SIGTERM") => endProcess(child, ended, signal);
+  endAfterwards(() => stop());
+  return { folders, output: () => output, ended, stop };
+}
+
+function newestBuild(): string[] {
+  const build = currentBuild();
+  if (!build) throw new Error("There is no build: `npm test` makes one");
+  return [process.execPath, join(PROJECT, "scripts/launch-build.mjs"), build.folder];
+}
+
+async function makeFolders(): Promise<ProgramFolders> {
+  const folder = await makeTemporaryFolder();
+  return { userData: join(folder, "user data"), documents: join(folder, "Documents") };
+}
+
+/** The browser writes it down once it listens. */
+async function readPort(file: string): Promise<number> {
+  const giveUpAt = Date.now() + START_TIMEOUT_MS;
+  while (Date.now() < giveUpAt) {
+    const text = await readFile(file, "utf8").catch(() => "");
+    const port = /^(\d+)\n/.exec(text)?.[1];
+    if (port) return Number(port);
+    await sleep(20);
+  }
+  throw new Error("The program's window did not open in time");
+}
+
+async function endProcess(
+  child: ChildProcess,
+  ended: Promise<number | null>,
+  signal: NodeJS.Signals,
+): Promise<number | null> {
+  child.kill(signal); // does nothing when it has ended
+  const timer = setTimeout(() => child.kill("SIGKILL"), END_TIMEOUT_MS);
+  const exitCode = await ended;
+  clearTimeout(timer);
+  return exitCode;
+}
