@@ -15,7 +15,7 @@ export interface VerseRef {
   book: string;
   chapter: number;
   verse?: number;
-  /** Only together with `endVerse`: the range may run into a later chapter. */
+  /** The range may run into a later chapter; without `endVerse` it runs to that chapter's end. */
   endChapter?: number;
   endVerse?: number;
 }
