@@ -1,0 +1,229 @@
+import { spawnSync } from "node:child_process";
+import { EventEmitter } from "node:events";
+import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { followLinkIndex } from "../../bridge/link-index";
+import { deserializeLinkIndex } from "../../shared/links/link-index";
+import type { LinkIndex, LinkIndexPortion, LinkIndexSnapshot } from "../../shared/links/records";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { allHandlersReady, answerRequest } from "../frame/ipc";
+import type { ConnectedPage } from "../frame/windows";
+import { writeFile as saveNote } from "../study/note-files";
+import { startTreeWatcher, stopTreeWatcher } from "../study/tree-watcher";
+import { inTurn } from "../study/turns";
+import { registerLinkIndexHandlers } from "./handlers";
+import { LinkIndexService, linkIndex } from "./service";
+
+vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
+
+registerLinkIndexHandlers();
+allHandlersReady();
+
+const LONGEST_WAIT_MS = 20_000;
+
+let study: string;
+const at = (path: string) => join(study, path);
+
+beforeEach(async () => {
+  study = await makeTemporaryFolder();
+});
+
+afterEach(stopTreeWatcher); // with it the index
+
+async function write(path: string, text: string): Promise<void> {
+  await mkdir(dirname(at(path)), { recursive: true });
+  await writeFile(at(path), text);
+}
+
+/** The index of the study as it lies on the disk now. */
+async function buildFromNothing(): Promise<LinkIndex | null> {
+  const service = new LinkIndexService();
+  await service.start(study, new EventEmitter());
+  return service.snapshot;
+}
+
+/** With the order of the files, which a comparison of maps passes over. */
+const inOrder = (index: LinkIndex | null) => [Array.from(index?.fileMeta.keys() ?? []), index];
+
+/** The page's end of the bridge, with copies of all that crosses. */
+function openPage() {
+  let page = {} as ConnectedPage;
+  const portions: LinkIndexPortion[] = [];
+  return {
+    ...followLinkIndex({
+      async getPortion() {
+        const portion = await answerRequest(page, "link-index:get-portion", []);
+        const copy = JSON.parse(JSON.stringify(portion)) as
+          | LinkIndexPortion
+          | "all is known"
+          | null;
+        if (typeof copy === "object" && copy) portions.push(copy);
+        return copy;
+      },
+      onChanged: (handler) => linkIndex.onUpdated(handler),
+    }),
+    /** What has crossed since this was last asked. */
+    takePortions: () => portions.splice(0),
+    reconnect() {
+      page = {} as ConnectedPage;
+    },
+  };
+}
+
+/** The keys of the entries that are other objects than before. */
+function newEntries(before: LinkIndexSnapshot | null, now: LinkIndexSnapshot | null): string[] {
+  const known = new Set<unknown>(Object.values(before ?? {}).flat());
+  const entries: [string, unknown][] = Object.values(now ?? {}).flat();
+  return entries.filter((entry) => !known.has(entry)).map(([key]) => key);
+}
+
+test("after any changes equals an index built from nothing, in the window too", async () => {
+  const folders = ["", "a/", "a/b/", "c/"];
+  const names = ["One.md", "Two.md", "Three.markdown", "Plan.excalidraw"];
+  const pick = <Item>(items: Item[]) => items[Math.floor(Math.random() * items.length)] as Item;
+  const anyPath = () => pick(folders) + pick(names);
+  const anyText = () =>
+    Array.from({ length: 4 }, () =>
+      pick([`[[${anyPath()}]]`, "[[one]]", "[[Two|x]]", "#tag", "#Tag", "# Title", "", "word"]),
+    ).join("\n");
+  const changes = [
+    () => write(anyPath(), anyText()),
+    () => write(anyPath(), anyText()),
+    () => saveNote(at(anyPath()), anyText()),
+    () => saveNote(at(anyPath()), anyText()),
+    () => rename(at(anyPath()), at(anyPath())),
+    () => rename(at(pick(folders)), at(pick(["c", "moved"]))),
+    () => rm(at(anyPath())),
+    () => rm(at(pick(["a/b", "moved"])), { recursive: true }),
+  ];
+  for (const folder of folders) await write(`${folder}One.md`, anyText());
+  await startTreeWatcher(study);
+  let shown: LinkIndex | null = null;
+  openPage().onUpdated((snapshot) => {
+    shown = snapshot && deserializeLinkIndex(snapshot);
+  });
+
+  for (let round = 0; round < 4; round++) {
+    for (let i = 0; i < 30; i++) {
+      await pick(changes)().catch(() => {}); // there may be no such file
+      await sleep(pick([0, 0, 0, 0, 20, 200]));
+    }
+    const expected = inOrder(await buildFromNothing());
+    await vi.waitFor(() => expect(inOrder(linkIndex.snapshot)).toEqual(expected), LONGEST_WAIT_MS);
+    await vi.waitFor(() => expect(inOrder(shown)).toEqual(expected), LONGEST_WAIT_MS);
+  }
+});
+
+test("sends a page portions, then differences, and it keeps what stays the same", async () => {
+  const text = (link: string) => `[[${link}]] #tag\n${"# Title\n".repeat(100)}`;
+  for (let i = 10; i < 60; i++) await write(`${i}.md`, text(`${i + 1}`));
+  const page = openPage();
+  expect(await page.getSnapshot()).toBeNull();
+  await linkIndex.start(study, new EventEmitter());
+  const first = await page.getSnapshot();
+  expect(first && deserializeLinkIndex(first)).toEqual(linkIndex.snapshot);
+  expect(page.takePortions().length).toBeGreaterThan(4);
+  expect(await page.getSnapshot()).toBe(first);
+
+  await linkIndex.noteWritten(at("20.md"), `A line above\n${text("21")}`);
+  const second = await page.getSnapshot();
+  expect(second && deserializeLinkIndex(second)).toEqual(linkIndex.snapshot);
+  const changed = second?.fileMeta[10];
+  expect(page.takePortions()).toEqual([{ list: "fileMeta", keys: null, entries: [changed] }]);
+  expect(newEntries(first, second)).toEqual([at("20.md")]);
+
+  page.reconnect();
+  expect(await page.getSnapshot()).toBe(second);
+  expect(page.takePortions().length).toBeGreaterThan(4);
+});
+
+test("takes in what is saved while the first build runs", async () => {
+  await write("Ours.md", "");
+  await write("Theirs.md", "");
+  await write("Slow.md", "");
+  const watcher = new EventEmitter();
+  let letGo = () => {};
+  const isHeld = inTurn(at("Slow.md"), () => new Promise<void>((resolve) => (letGo = resolve)));
+  const isBuilt = linkIndex.start(study, watcher);
+  await sleep(200); // the other notes have been read
+  expect(linkIndex.isReady).toBe(false);
+  expect(linkIndex.getTags()).toEqual([]);
+
+  await saveNote(at("Ours.md"), "#ours");
+  await write("Theirs.md", "#theirs");
+  watcher.emit("change", at("Theirs.md"));
+  letGo();
+  await Promise.all([isHeld, isBuilt]);
+  await vi.waitFor(() => expect(linkIndex.getTags()).toEqual(["ours", "theirs"]), LONGEST_WAIT_MS);
+});
+
+test("looks once at a burst of changes, and at nothing that it does not index", async () => {
+  await write("Ruth.md", "");
+  const watcher = new EventEmitter();
+  await linkIndex.start(study, watcher);
+  const heard = vi.fn();
+  const endHearing = linkIndex.onUpdated(heard);
+  for (const path of ["map.pdf", ".quillmarsh/a.md", "node_modules/b.md", "../c.md"]) {
+    watcher.emit("add", at(path));
+  }
+  await linkIndex.noteWritten(at(".quillmarsh/a.md"), "#hidden");
+  await linkIndex.start(study, watcher); // it is ready already
+  await sleep(300);
+  expect(heard).not.toHaveBeenCalled();
+
+  for (let i = 0; i < 10; i++) watcher.emit("change", at("Ruth.md"));
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled(), LONGEST_WAIT_MS);
+  await sleep(300);
+  expect(heard).toHaveBeenCalledOnce();
+  endHearing();
+});
+
+test("ends as last asked, however starts and stops overlap", async () => {
+  await write("Ruth.md", "#ruth");
+  const other = await makeTemporaryFolder();
+  const service = new LinkIndexService();
+  const [watcher, otherWatcher] = [new EventEmitter(), new EventEmitter()];
+  const isReadyOn = () => [watcher, otherWatcher].map((one) => one.listenerCount("change") > 0);
+
+  await Promise.all([service.start(study, watcher), service.start(other, otherWatcher)]);
+  expect([service.getTags(), isReadyOn()]).toEqual([[], [false, true]]);
+
+  const starting = service.start(study, watcher);
+  await sleep(1);
+  await Promise.all([starting, service.stop()]);
+  expect([service.snapshot, isReadyOn()]).toEqual([null, [false, false]]);
+
+  await Promise.all([
+    service.start(other, otherWatcher),
+    service.stop(),
+    service.start(study, watcher),
+  ]);
+  expect([service.getTags(), isReadyOn()]).toEqual([["ruth"], [true, false]]);
+});
+
+test.skipIf(process.platform === "win32")(
+  "reads every note of a study that has more of them than files may be open",
+  async () => {
+    for (let i = 0; i < 600; i++) await write(`${i}.md`, `#tag${i}`);
+    const script = at("index.ts");
+    await writeFile(
+      script,
+      `import { spawnSync } from "node:child_process";
+import { EventEmitter } from "node:events";
+      import { linkIndex } from ${JSON.stringify(join(import.meta.dirname, "service"))};
+      await linkIndex.start(process.argv[2], new EventEmitter());
+      console.log(linkIndex.getTags().length);`,
+    );
+    const args = [process.execPath, "scripts/run.mjs", script, study];
+    const { stdout, stderr } = spawnSync(
+      "bash",
+      ["-c", 'ulimit -n 200; exec "$@"', "bash", ...args],
+      {
+        encoding: "utf8",
+      },
+    );
+    expect(stdout, stderr).toBe("600\n");
+  },
+);

@@ -1,0 +1,194 @@
+import { readFile } from "node:fs";
+import { lstat } from "node:fs/promises";
+import { isAbsolute, join, relative, sep } from "node:path";
+import { promisify } from "node:util";
+import type { LinkIndex, LinkRef } from "../../shared/links/records";
+import { isCanvasName, isMarkdownName } from "../../shared/paths";
+import { SerialQueue } from "../../shared/serial-queue";
+import { fanOut } from "../frame/fan-out";
+import { inTurn } from "../study/turns";
+import { collectFiles, isIgnoredName } from "../study/walk";
+import { EMPTY_LINK_INDEX } from "./link-index";
+import { type Hub, hubsIn, notesByTag, orphansIn, relatedTo, tagsIn } from "./queries";
+import { emptyStudy, type FoundFile, readMeta, type StudyLinks, takeIn } from "./study-links";
+
+const REBUILD_DEBOUNCE_MS = 200;
+/** Takes half the time of its namesake in "node:fs/promises", which counts with thousands of notes. */
+const readText = promisify(readFile);
+
+const FILE_EVENTS = ["add", "change", "unlink"] as const;
+type FileEvent = (typeof FILE_EVENTS)[number];
+
+/** What the study's watcher tells the link index; paths are absolute. */
+export interface StudyFileEvents {
+  on(event: FileEvent, handler: (path: string) => void): unknown;
+  off(event: FileEvent, handler: (path: string) => void): unknown;
+}
+
+/**
+ * Knows what the notes and canvases of the watched study say, and keeps up with them. Each change
+ * makes a new index: whoever holds an earlier one may go on with it.
+ */
+export class LinkIndexService {
+  #rootPath = "";
+  #watcher: StudyFileEvents | null = null;
+  #links: StudyLinks | null = null;
+  /** Ends with the study: what is under way for it then comes to nothing. */
+  #session = new AbortController();
+  /** One after another, so that the latest look at a file is the one that stays. */
+  #updates = new SerialQueue();
+  #changedPaths = new Set<string>();
+  #timer: NodeJS.Timeout | undefined;
+  #subscribers = new Set<() => void>();
+
+  /** Begins to index a study and resolves when the first build has ended. */
+  async start(rootPath: string, watcher: StudyFileEvents): Promise<void> {
+    if (this.isReady && rootPath === this.#rootPath && watcher === this.#watcher) return;
+    const stopped = this.stop();
+    const { signal } = this.#session;
+    await stopped;
+    if (signal.aborted) return; // something else has been asked for meanwhile
+
+    this.#rootPath = rootPath;
+    this.#watcher = watcher;
+    for (const event of FILE_EVENTS) watcher.on(event, this.#noticeChange);
+    await this.#update(() => lookAtAll(rootPath, signal));
+  }
+
+  /** Forgets the study. The watcher stays open, as it belongs to others too. */
+  async stop(): Promise<void> {
+    this.#session.abort();
+    this.#session = new AbortController();
+    for (const event of FILE_EVENTS) this.#watcher?.off(event, this.#noticeChange);
+    this.#watcher = null;
+    this.#links = null;
+    this.#changedPaths.clear();
+    clearTimeout(this.#timer);
+    await this.#updates.run(() => {}); // whatever was under way has then ended
+    this.#notifyUpdated();
+  }
+
+  /** A note has just been written with this text: its entry is made anew at once. */
+  async noteWritten(path: string, text: string): Promise<void> {
+    const place = this.#findPlace(path);
+    if (place === null) return;
+    // Amid many changes, as when a topic is renamed, it is looked at together with the others.
+    if (this.#changedPaths.size > 0) return this.#noticeChange(path);
+    await this.#update(() => [{ path: place, exists: true, meta: readMeta(place, text) }]);
+  }
+
+  /** Calls `handler` after each build, and when the index has gone. Returns the way to end this. */
+  onUpdated(handler: () => void): () => void {
+    this.#subscribers.add(handler);
+    return () => {
+      this.#subscribers.delete(handler);
+    };
+  }
+
+  /** Whether there is an index: from the end of the first build until the study is left. */
+  get isReady(): boolean {
+    return this.#links !== null;
+  }
+
+  get snapshot(): LinkIndex | null {
+    return this.#links?.index ?? null;
+  }
+
+  getOutgoing(path: string): LinkRef[] {
+    return this.snapshot?.fileMeta.get(path)?.links ?? [];
+  }
+
+  getBacklinks(path: string): LinkRef[] {
+    return this.snapshot?.backlinks.get(path) ?? [];
+  }
+
+  getOrphans(): string[] {
+    return orphansIn(this.snapshot ?? EMPTY_LINK_INDEX);
+  }
+
+  getHubs(limit: number): Hub[] {
+    return hubsIn(this.snapshot ?? EMPTY_LINK_INDEX, limit);
+  }
+
+  getRelated(path: string, depth: number): string[] {
+    return relatedTo(this.snapshot ?? EMPTY_LINK_INDEX, path, depth);
+  }
+
+  getByTag(tag: string): string[] {
+    return notesByTag(this.snapshot ?? EMPTY_LINK_INDEX, tag);
+  }
+
+  getTags(): string[] {
+    return tagsIn(this.snapshot ?? EMPTY_LINK_INDEX);
+  }
+
+  /** A burst of changes is looked at once, when it has been quiet for a moment. */
+  #noticeChange = (path: string): void => {
+    const place = this.#findPlace(path);
+    if (place === null) return;
+    this.#changedPaths.add(place);
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => {
+      const paths = Array.from(this.#changedPaths);
+      this.#changedPaths.clear();
+      this.#update(() => fanOut(paths, lookAt)).catch((error) => {
+        console.error("[link-index] rebuild failed", error);
+      });
+    }, REBUILD_DEBOUNCE_MS);
+  };
+
+  /** The path as a walk of the study gives it; `null` when a walk would not come there. */
+  #findPlace(path: string): string | null {
+    if (!this.#watcher || !isIndexed(path)) return null;
+    const way = relative(this.#rootPath, path);
+    if (isAbsolute(way) || way.split(sep).some(isIgnoredName)) return null;
+    return join(this.#rootPath, way);
+  }
+
+  #update(look: () => FoundFile[] | Promise<FoundFile[]>): Promise<void> {
+    const { signal } = this.#session;
+    return this.#updates.run(async () => {
+      if (signal.aborted) return;
+      const found = await look();
+      if (signal.aborted) return;
+      this.#links = takeIn(this.#links ?? emptyStudy(this.#rootPath), found);
+      this.#notifyUpdated();
+    });
+  }
+
+  #notifyUpdated(): void {
+    for (const handler of this.#subscribers) {
+      try {
+        handler();
+      } catch (error) {
+        console.error("[link-index] subscriber threw", error);
+      }
+    }
+  }
+}
+
+export const linkIndex = new LinkIndexService();
+
+function isIndexed(name: string): boolean {
+  return isMarkdownName(name) || isCanvasName(name);
+}
+
+async function lookAtAll(rootPath: string, signal: AbortSignal): Promise<FoundFile[]> {
+  const files = await collectFiles(rootPath, ({ name }) => isIndexed(name));
+  // Once the study is left nothing more is read: whatever comes back is dropped.
+  return fanOut(files, async ({ abs }) =>
+    signal.aborted ? { path: abs, exists: true, meta: null } : readFound(abs),
+  );
+}
+
+async function lookAt(path: string): Promise<FoundFile> {
+  const stats = await lstat(path).catch(() => null);
+  // Links to files are left out, as in a walk.
+  return stats?.isFile() ? readFound(path) : { path, exists: false, meta: null };
+}
+
+/** Reads a file in its turn, as it may just be written. */
+async function readFound(path: string): Promise<FoundFile> {
+  const text = await inTurn(path, () => readText(path, "utf8")).catch(() => null);
+  return { path, exists: true, meta: text === null ? null : readMeta(path, text) };
+}

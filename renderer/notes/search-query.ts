@@ -1,0 +1,48 @@
+/** One part of a query: "grace, faith hope" has two. A hit of any of them is a hit of the query. */
+export interface QueryGroup {
+  /** The part as typed, without blanks around it. */
+  raw: string;
+  /** Its words in lower case, those inside quotes too; repeated ones stay. */
+  terms: string[];
+  /** What stands in quotes, in lower case. */
+  phrases: string[];
+}
+
+export function extractQueryGroups(query: string): QueryGroup[] {
+  return splitOnCommasOutsideQuotes(query)
+    .map((chunk) => ({
+      raw: chunk.trim(),
+      terms: extractTerms(chunk),
+      phrases: extractPhrases(chunk),
+    }))
+    .filter(({ terms }) => terms.length > 0);
+}
+
+/** The distinct words of all groups, as they first appear. */
+export function flattenQueryGroupTerms(groups: readonly QueryGroup[]): string[] {
+  return Array.from(new Set(groups.flatMap(({ terms }) => terms)));
+}
+
+/** The words in lower case; "don't" is one. */
+export function extractTerms(query: string): string[] {
+  return lowerCaseInPlace(query).match(/[\p{L}\p{N}]+(?:['’][\p{L}\p{N}]+)?/gu) ?? [];
+}
+
+/**
+ * In lower case with every character at its place. "İ" alone would become two characters, and all
+ * that stands behind it would shift.
+ */
+export function lowerCaseInPlace(text: string): string {
+  return text.replaceAll("İ", "i").toLowerCase();
+}
+
+function extractPhrases(query: string): string[] {
+  return Array.from(query.matchAll(/(["'])(.*?)\1/g), ([, , phrase = ""]) =>
+    lowerCaseInPlace(phrase.trim()),
+  ).filter((phrase) => phrase !== "");
+}
+
+/** An apostrophe opens a quote as well. One that is never closed keeps all commas after it. */
+function splitOnCommasOutsideQuotes(query: string): string[] {
+  return query.match(/(?:"[^"]*"?|'[^']*'?|[^,"'])+/g) ?? [];
+}

@@ -1,0 +1,62 @@
+import type { Heading } from "./records";
+
+/** One wiki link as written, `[[target#heading|alias]]`, its parts trimmed. */
+export interface WikiLink {
+  target: string;
+  heading: string | null;
+  alias: string | null;
+}
+
+// The alias may hold a "#": `[[a|b#c]]` links to "a" and names no heading.
+export const WIKILINK_RE = /\[\[([^[\]|#\n]+)(?:#([^[\]|\n]+))?(?:\|([^[\]\n]+))?\]\]/g;
+// A blank, a "(" or nothing stands before a tag.
+const TAG_RE = /(?<![^\s(])#([A-Za-z][\w/-]{0,60})/g;
+const HEADING_START_RE = /^(#{1,6})\s+(?=\S)/;
+const INLINE_CODE_RE = /`[^`\n]+`/g;
+
+/** The links of a note in order of appearance, those inside code included. */
+export function parseWikilinks(text: string): WikiLink[] {
+  return Array.from(text.matchAll(WIKILINK_RE), ([, target = "", heading, alias]) => ({
+    target: target.trim(),
+    heading: heading?.trim() ?? null,
+    alias: alias?.trim() ?? null,
+  }));
+}
+
+/** The tags of a note, each once, in order of appearance. A "#" inside code begins none. */
+export function parseTags(text: string): string[] {
+  const tags = Array.from(stripCodeBlocks(text).matchAll(TAG_RE), ([, tag = ""]) => tag);
+  return Array.from(new Set(tags));
+}
+
+/** The headings of a note, those inside fenced code left out. */
+export function parseHeadings(text: string): Heading[] {
+  const headings: Heading[] = [];
+  blankFencedCode(text)
+    .split("\n")
+    .forEach((content, line) => {
+      const [start, marks = ""] = HEADING_START_RE.exec(content) ?? [];
+      if (!start) return;
+      headings.push({ level: marks.length, text: content.slice(start.length).trim(), line });
+    });
+  return headings;
+}
+
+/** The text without its fenced and inline code. Every line keeps its number. */
+export function stripCodeBlocks(text: string): string {
+  return blankFencedCode(text).replace(INLINE_CODE_RE, "");
+}
+
+/** Makes empty lines of fences and of what stands between them. */
+function blankFencedCode(text: string): string {
+  if (!text.includes("```") && !text.includes("~~~")) return text; // most notes, and much faster
+  let openFence = "";
+  const lines = text.split("\n").map((line) => {
+    const fence = /^(```|~~~)/.exec(line)?.[0];
+    if (!fence) return openFence === "" ? line : "";
+    if (openFence === "") openFence = fence;
+    else if (openFence === fence) openFence = "";
+    return "";
+  });
+  return lines.join("\n");
+}
