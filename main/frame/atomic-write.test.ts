@@ -24,6 +24,21 @@ test("replaces the old content whole, though two write at once", async () => {
   expect(await readdir(folder)).toEqual(["note.md"]);
 });
 
+test.each([
+  ["letters of one byte", `${"a".repeat(252)}.md`],
+  ["letters of two bytes", `${"ש".repeat(126)}.md`],
+  ["characters of four bytes", `${"🕊".repeat(63)}.md`],
+])("writes a file with the longest possible name, in %s", async (_name, name) => {
+  await atomicWriteFile(join(folder, name), "text");
+  expect(await readdir(folder)).toEqual([name]);
+});
+
+test("writes content that comes in pieces", async () => {
+  const target = join(folder, "snapshots");
+  await atomicWriteFile(target, piecesOf("one\n", Buffer.from("two\n")));
+  expect(await readFile(target, "utf-8")).toBe("one\ntwo\n");
+});
+
 test("leaves nothing behind when the rename fails", async () => {
   const target = join(folder, "taken");
   await mkdir(join(target, "by a folder"), { recursive: true });
@@ -47,3 +62,7 @@ test.each([
     ),
   ).toBe(expected);
 });
+
+async function* piecesOf(...pieces: (string | Uint8Array)[]) {
+  yield* pieces;
+}

@@ -1,20 +1,25 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
-import { dirname } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 
 const HELD_FILE_TIMEOUT_MS = 1000;
 const HELD_FILE_RETRY_MS = 25;
 
-/** Replaces a file in one step: a reader meets the old content or the new, never a part of it. */
+/** In bytes, on most file systems. */
+export const LONGEST_FILE_NAME = 255;
+
+/**
+ * Replaces a file in one step: a reader meets the old content or the new, never a part of it.
+ * Content that is too much for the memory comes in pieces.
+ */
 export async function atomicWriteFile(
   target: string,
-  data: string | Uint8Array,
+  data: string | Uint8Array | AsyncIterable<string | Uint8Array>,
   options: { encoding?: BufferEncoding } = {},
 ): Promise<void> {
   await mkdir(dirname(target), { recursive: true });
-  // Beside the target, because a rename is one step only within one file system.
-  const temporary = `${target}.tmp.${process.pid}.${Date.now()}.${randomUUID()}`;
+  const temporary = temporaryPath(target);
   const replace = () => rename(temporary, target);
   try {
     await writeFile(temporary, data, options);
@@ -28,6 +33,16 @@ export async function atomicWriteFile(
 /** Writes a record the way all state files are written: in one step, indented by two spaces. */
 export function atomicWriteJson(target: string, data: unknown): Promise<void> {
   return atomicWriteFile(target, JSON.stringify(data, null, 2));
+}
+
+/** Beside the target, because a rename is one step only within one file system. */
+function temporaryPath(target: string): string {
+  const suffix = `.tmp.${process.pid}.${Date.now()}.${randomUUID()}`;
+  const name = basename(target);
+  // A long name gives way to the suffix. `encodeInto` takes whole characters as long as they fit.
+  const room = new Uint8Array(LONGEST_FILE_NAME - suffix.length);
+  const { read } = new TextEncoder().encodeInto(name, room);
+  return join(dirname(target), name.slice(0, read) + suffix);
 }
 
 /**

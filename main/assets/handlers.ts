@@ -1,0 +1,30 @@
+import {
+  ATTACHMENT_PAGE_PREFIX,
+  absolutePathFromRequestUrl,
+  attachmentUrlOfPageAddress,
+} from "../../shared/attachment-url";
+import { createIpcHandler } from "../frame/ipc";
+import { refuse, servePath } from "../frame/page-server";
+import { allowStudyRoot, isPathWithinAllowedStudyRoot } from "./allowed-roots";
+import { serveFile } from "./serve-file";
+
+/** Serves the attachments of the studies that the window has opened. */
+export function registerAttachmentProtocol(): void {
+  createIpcHandler("study:allow-attachment-root", (_sender, root) => allowStudyRoot(root));
+
+  servePath(ATTACHMENT_PAGE_PREFIX, async (request, response) => {
+    // The page's own origin serves these too. Without this an HTML or SVG file shown in a frame
+    // could do all that the page can.
+    response.setHeader("Content-Security-Policy", "sandbox");
+    response.setHeader("X-Content-Type-Options", "nosniff");
+
+    const url = attachmentUrlOfPageAddress(request.url ?? "");
+    const path = absolutePathFromRequestUrl(url, { isWindows: process.platform === "win32" });
+    if (path === null) return refuse(response, 400, "invalid url");
+    if (!isPathWithinAllowedStudyRoot(path)) {
+      console.warn("[qmasset] denied", path);
+      return refuse(response, 403, "not allowed");
+    }
+    await serveFile(path, request, response);
+  });
+}

@@ -1,0 +1,130 @@
+import { mkdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
+import { readRecents, recentsSettled, writeRecents } from "./recent-studies";
+
+let folder: string;
+let recentsFile: string;
+
+beforeEach(async () => {
+  folder = await makeTemporaryFolder();
+  recentsFile = join(folder, "recents.json");
+  setAppFolders({ userData: folder, documents: folder, resources: folder });
+});
+
+const store = (recents: unknown) => writeFile(recentsFile, JSON.stringify(recents));
+const stored = async () => JSON.parse(await readFile(recentsFile, "utf-8"));
+
+/** A study as the window names it, and its folder. */
+const makeStudy = async (name: string, lastOpenedAt = 1) => {
+  const path = join(folder, "studies", name);
+  await mkdir(path, { recursive: true });
+  return { name, path, lastOpenedAt };
+};
+const identityOf = async (path: string) => {
+  const { ino, dev } = await stat(path);
+  return { inode: ino, dev };
+};
+
+test("keeps the window's order, with the identity of each folder that exists", async () => {
+  const ruth = await makeStudy("Ruth", 5);
+  const gone = { name: "Gone", path: join(folder, "Gone"), lastOpenedAt: 9 };
+  await writeRecents([ruth, gone]);
+  expect(await stored()).toEqual([{ ...ruth, ...(await identityOf(ruth.path)) }, gone]);
+});
+
+test("follows a renamed folder, and marks one that is gone until it is back", async () => {
+  const ruth = await makeStudy("Ruth");
+  const acts = await makeStudy("Acts");
+  await writeRecents([ruth, acts]);
+  const identity = await identityOf(ruth.path);
+  const renamed = join(folder, "studies", "Ruth and Boaz");
+  await rename(ruth.path, renamed);
+  await rename(acts.path, join(folder, "Acts"));
+
+  const expected = [
+    { ...ruth, ...identity, name: "Ruth and Boaz", path: renamed },
+    { ...acts, ...(await identityOf(join(folder, "Acts"))), missing: true },
+  ];
+  expect(await readRecents()).toEqual(expected);
+  expect(await stored()).toEqual(expected);
+
+  await mkdir(acts.path);
+  const again = { ...acts, ...(await identityOf(acts.path)) };
+  expect(await readRecents()).toEqual([expected[0], again]);
+});
+
+test("lists a renamed study once, though it was opened under its new name too", async () => {
+  const old = await makeStudy("Ruth", 1);
+  await writeRecents([old]);
+  const path = join(folder, "studies", "Boaz");
+  await rename(old.path, path);
+  await writeRecents([{ name: "Boaz", path, lastOpenedAt: 2 }, ...(await stored())]);
+  const boaz = { name: "Boaz", path, lastOpenedAt: 2, ...(await identityOf(path)) };
+  expect(await readRecents()).toEqual([boaz]);
+  expect(await stored()).toEqual([boaz]);
+});
+
+test("takes a plain file in the folder's place for a missing study", async () => {
+  const { path } = await makeStudy("Ruth");
+  await writeRecents([{ name: "Ruth", path, lastOpenedAt: 1 }]);
+  await rm(path, { recursive: true });
+  await writeFile(path, "");
+  expect(await readRecents()).toMatchObject([{ path, missing: true }]);
+});
+
+test("loses no study that is opened while the list is read", async () => {
+  const ruth = await makeStudy("Ruth");
+  const acts = await makeStudy("Acts");
+  await store([ruth]); // without its identity, so reading has something to write
+  const reading = readRecents();
+  const writing = writeRecents([acts, ruth]);
+  expect((await readRecents()).map(({ name }) => name)).toEqual(["Acts", "Ruth"]);
+  expect((await reading).map(({ name }) => name)).toEqual(["Ruth"]);
+  await writing;
+  expect((await stored()).map(({ name }: { name: string }) => name)).toEqual(["Acts", "Ruth"]);
+});
+
+test.each([
+  ["no file", null, []],
+  ["a record", "{}", []],
+  ["half a file", '[{ "name": "Ru', []],
+  [
+    "a list with entries that are none",
+    JSON.stringify([
+      { name: "No time", path: "/a" },
+      { name: "No path", path: "", lastOpenedAt: 1 },
+      null,
+      { name: "a", path: "/nowhere/a", lastOpenedAt: 1 },
+    ]),
+    ["/nowhere/a"],
+  ],
+  [
+    "more than twenty studies",
+    JSON.stringify(
+      Array.from({ length: 25 }, (_, i) => ({ name: "", path: `/nowhere/${i}`, lastOpenedAt: 1 })),
+    ),
+    Array.from({ length: 20 }, (_, i) => `/nowhere/${i}`),
+  ],
+])("reads %s", async (_name, text, paths) => {
+  if (text !== null) await writeFile(recentsFile, text);
+  expect((await readRecents()).map(({ path }) => path)).toEqual(paths);
+});
+
+test("drops from the window's list what is no study, and refuses what is no list", async () => {
+  const ruth = await makeStudy("Ruth");
+  await writeRecents([{ name: "Ruth" }, ruth, ...Array(30).fill({ ...ruth, name: "" })]);
+  expect(await stored()).toHaveLength(20);
+  expect((await stored())[0].name).toBe(basename(ruth.path));
+  await expect(writeRecents({ 0: ruth })).rejects.toThrow("invalid recents payload");
+});
+
+test("writes nothing when nothing has changed", async () => {
+  await writeRecents([await makeStudy("Ruth")]);
+  const before = await stat(recentsFile);
+  await readRecents();
+  await recentsSettled();
+  expect((await stat(recentsFile)).ino).toBe(before.ino);
+});

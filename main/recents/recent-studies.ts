@@ -1,0 +1,125 @@
+import { readdir, readFile, stat } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { basename } from "../../shared/paths";
+import { SerialQueue } from "../../shared/serial-queue";
+import { isRecord } from "../../shared/settings";
+import type { RecentStudy } from "../../shared/study";
+import { atomicWriteJson } from "../frame/atomic-write";
+import { fanOut } from "../frame/fan-out";
+import { appFolders } from "../frame/folders";
+
+const RECENTS_FILE = "recents.json";
+const MAX_RECENTS = 20;
+
+/** What stays with a folder when it is renamed: its numbers in the file system. */
+type Identity = Required<Pick<RecentStudy, "inode" | "dev">>;
+
+/** Reading follows renamed folders and writes that down, so each read and write is one step here. */
+const queue = new SerialQueue();
+
+/** The studies opened last, in the window's order. */
+export function readRecents(): Promise<RecentStudy[]> {
+  return queue.run(async () => {
+    const stored = await readFromDisk();
+    const { recents, changed } = await reconcile(stored);
+    if (changed) await writeToDisk(recents).catch(() => {}); // the next read finds out again
+    return recents;
+  });
+}
+
+export async function writeRecents(value: unknown): Promise<void> {
+  if (!Array.isArray(value)) throw new Error("invalid recents payload");
+  await queue.run(async () => {
+    await writeToDisk(await hydrateIdentities(value.filter(isRecentStudy)));
+  });
+}
+
+/** Resolves when no list is waiting to be written. */
+export function recentsSettled(): Promise<void> {
+  return queue.settled();
+}
+
+/** An empty list where there is no file, or none that can be understood. */
+async function readFromDisk(): Promise<RecentStudy[]> {
+  try {
+    const stored: unknown = JSON.parse(await readFile(recentsPath(), "utf-8"));
+    return Array.isArray(stored) ? stored.filter(isRecentStudy).slice(0, MAX_RECENTS) : [];
+  } catch {
+    return [];
+  }
+}
+
+function writeToDisk(recents: RecentStudy[]): Promise<void> {
+  return atomicWriteJson(recentsPath(), recents.slice(0, MAX_RECENTS));
+}
+
+/** Follows the folders that were renamed, and marks those that are gone. */
+async function reconcile(
+  stored: RecentStudy[],
+): Promise<{ recents: RecentStudy[]; changed: boolean }> {
+  const current = await fanOut(stored, reconcileOne);
+  // A study that was opened under its new name already is not listed twice.
+  const recents = current.filter(
+    ({ path }, i) => current.findIndex((other) => other.path === path) === i,
+  );
+  const changed = recents.length < stored.length || recents.some((study, i) => study !== stored[i]);
+  return { recents, changed };
+}
+
+/** The very same record where nothing has changed. */
+async function reconcileOne(study: RecentStudy): Promise<RecentStudy> {
+  const { missing, ...known } = study;
+  const identity = await statIdentity(study.path);
+  if (identity) {
+    const name = basename(study.path);
+    const isCurrent = isSameFolder(study, identity) && study.name === name && missing !== true;
+    return isCurrent ? study : { ...known, name, ...identity };
+  }
+  const renamed = hasIdentity(study) ? await findRenamedSibling(study.path, study) : null;
+  if (renamed !== null) return { ...known, name: basename(renamed), path: renamed };
+  return missing === true ? study : { ...study, missing: true };
+}
+
+/** The folder with that identity beside the path where it used to be. */
+async function findRenamedSibling(path: string, identity: Identity): Promise<string | null> {
+  const parent = dirname(path);
+  const siblings = (await readdir(parent).catch(() => [])).map((name) => join(parent, name));
+  const identities = await fanOut(siblings, statIdentity);
+  return siblings.find((_, i) => isSameFolder(identity, identities[i])) ?? null;
+}
+
+/** Adds the identities that the window doesn't know, to recognise the folders by later. */
+function hydrateIdentities(recents: RecentStudy[]): Promise<RecentStudy[]> {
+  return fanOut(recents, async (study) => {
+    const identity = hasIdentity(study) ? null : await statIdentity(study.path);
+    return identity ? { ...study, name: basename(study.path), ...identity } : study;
+  });
+}
+
+/** `null` unless there is a folder at the path. */
+async function statIdentity(path: string): Promise<Identity | null> {
+  const stats = await stat(path).catch(() => null);
+  return stats?.isDirectory() ? { inode: stats.ino, dev: stats.dev } : null;
+}
+
+function isSameFolder(a: Partial<Identity>, b: Partial<Identity> | null | undefined): boolean {
+  return a.inode === b?.inode && a.dev === b?.dev;
+}
+
+function hasIdentity(study: RecentStudy): study is RecentStudy & Identity {
+  return typeof study.inode === "number" && typeof study.dev === "number";
+}
+
+function isRecentStudy(value: unknown): value is RecentStudy {
+  return (
+    isRecord(value) &&
+    typeof value.name === "string" &&
+    typeof value.path === "string" &&
+    value.path !== "" &&
+    typeof value.lastOpenedAt === "number"
+  );
+}
+
+function recentsPath(): string {
+  return join(appFolders().userData, RECENTS_FILE);
+}

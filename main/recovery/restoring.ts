@@ -1,0 +1,89 @@
+import { mkdir } from "node:fs/promises";
+import { basename, dirname, posix } from "node:path";
+import type { RecoveryResult } from "../../shared/recovery";
+import { atomicWriteFile } from "../frame/atomic-write";
+import { broadcastFileContentChanged } from "../study/content-changes";
+import { cleanNewName, createUnderFreeName, numberedNames } from "../study/names";
+import { createText, readText, textWritten } from "../study/note-text";
+import { inTurn } from "../study/turns";
+import { getSnapshotImpl } from "./browsing";
+import { notifyWrite, takeSnapshot } from "./snapshots";
+import { resolveSafeVaultRelPath, type StudyPath } from "./study-root";
+
+/** Puts a snapshot in place of its note. The text that it replaces is kept as a snapshot first. */
+export function restoreImpl(
+  vaultRoot: string,
+  relativePath: string,
+  ts: string,
+): Promise<RecoveryResult> {
+  return toResult(async () => {
+    assertTexts(vaultRoot, relativePath, ts);
+    const note = findNote(vaultRoot, relativePath);
+    await inTurn(note.target, async () => {
+      const content = await readSnapshot(note, ts);
+      const replaced = await readText(note.target).catch((error: NodeJS.ErrnoException) => {
+        if (error.code === "ENOENT") return null;
+        throw error;
+      });
+      if (replaced !== null) await takeSnapshot(note.root, note.relativePath, replaced);
+      await atomicWriteFile(note.target, content);
+      await textWritten(note.target, content);
+      notifyWrite(note.root, note.relativePath, content);
+    });
+    broadcastFileContentChanged(note.target);
+    return {};
+  });
+}
+
+/** Makes a new note of a snapshot, beside the note that it was taken of. */
+export function saveAsNewImpl(
+  vaultRoot: string,
+  relativePath: string,
+  ts: string,
+  newName: string,
+): Promise<RecoveryResult> {
+  return toResult(async () => {
+    assertTexts(vaultRoot, relativePath, ts, newName);
+    const note = findNote(vaultRoot, relativePath);
+    const name = cleanNewName(newName);
+    if (name === "") throw new Error("newName is required");
+    const content = await readSnapshot(note, ts);
+
+    const folder = dirname(note.target);
+    await mkdir(folder, { recursive: true });
+    const fileName = /\.md$/i.test(name) ? name : `${name}.md`;
+    const names = numberedNames(fileName.slice(0, -3), fileName.slice(-3));
+    const path = await createUnderFreeName(folder, names, (path) =>
+      inTurn(path, () => createText(path, content)),
+    );
+    if (path === null) throw new Error("Could not find an available filename");
+    const newPath = posix.join(posix.dirname(note.relativePath), basename(path));
+    notifyWrite(note.root, newPath, content);
+    return { path };
+  });
+}
+
+/** These requests never fail: what went wrong stands in their answer. */
+async function toResult(step: () => Promise<{ path?: string }>): Promise<RecoveryResult> {
+  try {
+    return { ok: true, ...(await step()) };
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+function assertTexts(...args: unknown[]): void {
+  if (args.some((arg) => typeof arg !== "string")) throw new Error("invalid arguments");
+}
+
+function findNote(vaultRoot: string, relativePath: string): StudyPath {
+  const note = resolveSafeVaultRelPath(vaultRoot, relativePath);
+  if (!note) throw new Error("relativePath escapes vault root");
+  return note;
+}
+
+async function readSnapshot(note: StudyPath, ts: string): Promise<string> {
+  const content = await getSnapshotImpl(note.root, note.relativePath, ts);
+  if (content === null) throw new Error("snapshot not found");
+  return content;
+}

@@ -1,0 +1,127 @@
+import { createHash } from "node:crypto";
+import { mkdir, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+import { atomicWriteFile } from "../frame/atomic-write";
+import { fanOut } from "../frame/fan-out";
+import { SerialQueues } from "../frame/serial-queues";
+import { appendLine, readLastEntry, readLines, readTs, type SnapshotEntry } from "./snapshot-lines";
+import { isNamedInFull, jsonlPath, listSnapshotFiles, listVaultDirs } from "./snapshot-paths";
+
+const SNAPSHOT_INTERVAL_MS = 5 * 60 * 1000;
+const SNAPSHOT_RETENTION_DAYS = 7;
+
+/** By snapshot file, so that none is added to a file while it is pruned. Reading needs no turn. */
+const queues = new SerialQueues();
+
+/** Of each snapshot file the latest one, which spares reading the file at every save. */
+const lastSnapshotAt = new Map<string, number>();
+const lastSnapshotHash = new Map<string, string>();
+
+/**
+ * Offers a snapshot of a note that has just been written. It is taken when the text is new and the
+ * last snapshot is five minutes old. Never fails, and nobody has to wait for it.
+ */
+export function notifyWrite(studyRoot: string, relativePath: string, content: string): void {
+  if (studyRoot === "" || relativePath === "") return;
+  takeSnapshot(studyRoot, relativePath, content, SNAPSHOT_INTERVAL_MS).catch((error) => {
+    console.error(`[snapshots] no snapshot of "${relativePath}"`, error);
+  });
+}
+
+/** Keeps a note's text, unless the last snapshot has the same or is younger than the interval. */
+export async function takeSnapshot(
+  studyRoot: string,
+  relativePath: string,
+  content: string,
+  leastIntervalMs = 0,
+): Promise<void> {
+  const file = jsonlPath(studyRoot, relativePath);
+  await queues.run(file, async () => {
+    const now = Date.now();
+    const hash = `sha256:${createHash("sha256").update(content).digest("hex")}`;
+    await recallLast(file);
+    if (hash === lastSnapshotHash.get(file)) return;
+    const age = now - (lastSnapshotAt.get(file) ?? Number.NaN);
+    // A time to come is that of a clock since put right, and must not hold back new snapshots.
+    if (age >= 0 && age < leastIntervalMs) return;
+
+    const entry: SnapshotEntry = { ts: new Date(now).toISOString(), hash, content };
+    if (!isNamedInFull(relativePath)) entry.relativePath = relativePath;
+    await mkdir(dirname(file), { recursive: true });
+    await appendLine(file, JSON.stringify(entry));
+    remember(file, entry);
+    pruneFile(file).catch(() => {}); // its turn comes again every half hour
+  });
+}
+
+/** Reads the end of every snapshot file, so that the first save of a note needn't. */
+export async function hydrateCaches(): Promise<void> {
+  for (const folder of await listVaultDirs()) {
+    for (const file of await listSnapshotFiles(folder).catch(() => [])) {
+      await queues.run(file, () => recallLast(file)).catch(() => {});
+    }
+  }
+}
+
+/** Removes the snapshots that are older than a week, of all notes. */
+export async function pruneAll(): Promise<void> {
+  for (const folder of await listVaultDirs()) {
+    const files = await listSnapshotFiles(folder).catch(() => []);
+    await fanOut(files, (file) => pruneFile(file).catch(() => {}));
+  }
+}
+
+/** The same for one note. Its file may be large: no more than a line of it is in memory. */
+export function pruneFile(file: string): Promise<void> {
+  return queues.run(file, async () => {
+    const oldest = Date.now() - SNAPSHOT_RETENTION_DAYS * 24 * 60 * 60 * 1000;
+    const isRecent = (ts: string) => Date.parse(ts) >= oldest;
+
+    let recent = 0;
+    let outdated = 0;
+    for await (const line of readLines(file)) {
+      const ts = readTs(line);
+      if (ts === null) continue;
+      if (isRecent(ts)) recent += 1;
+      else outdated += 1;
+    }
+    if (outdated === 0) return;
+
+    lastSnapshotAt.delete(file);
+    lastSnapshotHash.delete(file);
+    if (recent === 0) {
+      await rm(file, { force: true });
+      return;
+    }
+    await atomicWriteFile(file, filterLines(file, isRecent));
+    await recallLast(file);
+  });
+}
+
+/** Resolves when no snapshot is waiting to be written. */
+export function snapshotsSettled(): Promise<void> {
+  return queues.settled();
+}
+
+async function* filterLines(
+  file: string,
+  isKept: (ts: string) => boolean,
+): AsyncGenerator<string | Uint8Array> {
+  for await (const line of readLines(file)) {
+    const ts = readTs(line);
+    if (ts === null || !isKept(ts)) continue;
+    yield line;
+    yield "\n";
+  }
+}
+
+async function recallLast(file: string): Promise<void> {
+  if (lastSnapshotHash.has(file)) return;
+  const entry = await readLastEntry(file);
+  if (entry) remember(file, entry);
+}
+
+function remember(file: string, { ts, hash }: SnapshotEntry): void {
+  lastSnapshotAt.set(file, Date.parse(ts));
+  lastSnapshotHash.set(file, hash);
+}

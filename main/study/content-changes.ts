@@ -1,0 +1,48 @@
+import { createHash } from "node:crypto";
+import { readFile, stat } from "node:fs/promises";
+import { resolve } from "node:path";
+import { broadcast } from "../frame/windows";
+import { inTurn } from "./turns";
+
+/** What the program's own last write has left of each note. */
+const ownWrites = new Map<string, { state: string; digest: string }>();
+
+/** Tells every window that a note's text is not the one it may know. */
+export function broadcastFileContentChanged(absolutePath: string): void {
+  broadcast("study:file-content-changed", absolutePath);
+}
+
+/**
+ * Remembers the text that the program has just written to a note, so that the watcher's word of it is
+ * no news. Belongs into the turn of the write.
+ */
+export async function noteOwnWrite(path: string, text: string): Promise<void> {
+  ownWrites.set(resolve(path), { state: await readState(path), digest: digestOf(text) });
+}
+
+/** Announces a note that the watcher saw change, unless the program itself wrote what it holds. */
+export async function announceForeignChange(path: string): Promise<void> {
+  // In the note's turn, as a write of our own may be on its way.
+  await inTurn(path, async () => {
+    const state = await readState(path);
+    if (state !== "" && !(await isOwnText(path, state))) broadcastFileContentChanged(path);
+  });
+}
+
+async function isOwnText(path: string, state: string): Promise<boolean> {
+  const own = ownWrites.get(resolve(path));
+  if (state !== own?.state) return false;
+  // Another program may have written before the state of our own write could be read.
+  const content = await readFile(path).catch(() => "");
+  return digestOf(content) === own.digest;
+}
+
+function digestOf(content: string | Buffer): string {
+  return createHash("sha1").update(content).digest("base64");
+}
+
+/** Another program's text has another file, size or time; "" when there is no such file. */
+async function readState(path: string): Promise<string> {
+  const stats = await stat(path, { bigint: true }).catch(() => null);
+  return stats ? `${stats.ino} ${stats.size} ${stats.mtimeNs}` : "";
+}

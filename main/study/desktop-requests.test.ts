@@ -1,0 +1,61 @@
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import type { SaveBytesRequest } from "../../shared/study";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { allowStudyRoot } from "../assets/allowed-roots";
+import { createFakeDesktop, type FakeDesktop } from "../host/fake";
+import { setDesktop } from "../host/types";
+import { openInDefaultApp, pickFolder, saveBytesDialog } from "./desktop-requests";
+
+const bytes = new TextEncoder().encode("slides");
+let desktop: FakeDesktop;
+let folder: string;
+
+beforeEach(async () => {
+  desktop = createFakeDesktop();
+  setDesktop(desktop);
+  folder = await makeTemporaryFolder();
+});
+
+test("asks for a study's folder", async () => {
+  desktop.choices = [folder, null];
+  expect([await pickFolder(), await pickFolder()]).toEqual([folder, null]);
+  expect(desktop.dialogs[0]).toEqual({ title: "Choose a folder for your study" });
+});
+
+test("saves where the person says, and nowhere when they cancel", async () => {
+  const path = join(folder, "Ruth.pptx");
+  await writeFile(path, "an older and longer text");
+  desktop.choices = [path, null];
+  expect(await saveBytesDialog({ bytes, defaultFileName: "Ruth.pptx" })).toBe(path);
+  expect(await saveBytesDialog({ bytes, defaultFileName: "Job.pptx" })).toBeNull();
+  expect(desktop.dialogs[0]).toEqual({
+    title: "Save",
+    defaultFileName: "Ruth.pptx",
+    filters: [],
+  });
+  expect(await readFile(path, "utf8")).toBe("slides");
+  expect(await readdir(folder)).toEqual(["Ruth.pptx"]);
+});
+
+test.each([
+  ["no bytes", { bytes: [1], defaultFileName: "a" }, "bytes must be a Uint8Array"],
+  ["no name", { bytes }, "defaultFileName is required"],
+  ["an empty name", { bytes, defaultFileName: "" }, "defaultFileName is required"],
+])("shows no dialog for %s", async (_what, request, message) => {
+  await expect(saveBytesDialog(request as SaveBytesRequest)).rejects.toThrow(message);
+  expect(desktop.dialogs).toEqual([]);
+});
+
+test("opens only files of an open study", async () => {
+  allowStudyRoot(folder);
+  const file = join(folder, "map.pdf");
+  await openInDefaultApp(file);
+  for (const path of ["/etc/passwd", "map.pdf", join(folder, "../map.pdf")]) {
+    await expect(openInDefaultApp(path)).rejects.toThrow(
+      "Refusing to open path outside an allowed study root",
+    );
+  }
+  expect(desktop.openedPaths).toEqual([file]);
+});

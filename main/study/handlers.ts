@@ -1,0 +1,84 @@
+import { createIpcHandler } from "../frame/ipc";
+import { finishBeforeQuit } from "../frame/quitting";
+import { onAllWindowsClosed } from "../frame/windows";
+import {
+  copyAttachmentFromPath,
+  listAttachments,
+  pickAttachmentFiles,
+  writeAttachment,
+} from "./attachments";
+import { openInDefaultApp, pickFolder, revealInFolder, saveBytesDialog } from "./desktop-requests";
+import {
+  layoutsSettled,
+  readFileOrder,
+  readWorkspace,
+  writeFileOrder,
+  writeWorkspace,
+} from "./layout-files";
+import {
+  createFolder,
+  createNote,
+  createNoteAtPath,
+  createNoteSeeded,
+  deleteFile,
+  duplicateFile,
+  readFile,
+  readFiles,
+  renameFile,
+  writeFile,
+} from "./note-files";
+import { createStarterStudy } from "./starter-study";
+import { createTopic, reconcileTopics, renameTopic } from "./topics";
+import { listCanvases, listFiles } from "./tree";
+import { startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
+import { turnsSettled } from "./turns";
+
+export function registerStudyHandlers(): void {
+  createIpcHandler("study:pick-folder", () => pickFolder());
+  createIpcHandler("study:create-starter-study", () => createStarterStudy());
+  createIpcHandler("study:list-files", (_sender, root) => listFiles(root));
+  createIpcHandler("study:list-canvases", (_sender, root) => listCanvases(root));
+  createIpcHandler("study:save-bytes-dialog", (_sender, req) => saveBytesDialog(req));
+
+  createIpcHandler("study:read-file", (_sender, path) => readFile(path));
+  createIpcHandler("study:read-files", (_sender, paths) => readFiles(paths));
+  createIpcHandler("study:write-file", (_sender, path, text, origin) =>
+    writeFile(path, text, origin),
+  );
+  createIpcHandler("study:create-note", (_sender, folder) => createNote(folder));
+  createIpcHandler("study:create-note-at-path", (_sender, path) => createNoteAtPath(path));
+  createIpcHandler("study:create-note-seeded", (_sender, folder, name, body) =>
+    createNoteSeeded(folder, name, body),
+  );
+  createIpcHandler("study:create-folder", (_sender, folder) => createFolder(folder));
+  createIpcHandler("study:rename-file", (_sender, path, name) => renameFile(path, name));
+  createIpcHandler("study:delete-file", (_sender, path) => deleteFile(path));
+  createIpcHandler("study:duplicate-file", (_sender, path) => duplicateFile(path));
+  createIpcHandler("study:reveal-in-folder", (_sender, path) => revealInFolder(path));
+  createIpcHandler("study:open-in-default-app", (_sender, path) => openInDefaultApp(path));
+
+  createIpcHandler("study:create-topic", (_sender, root, name) => createTopic(root, name));
+  createIpcHandler("study:rename-topic", (_sender, path, name) => renameTopic(path, name));
+  createIpcHandler("study:reconcile-topics", (_sender, root) => reconcileTopics(root));
+
+  createIpcHandler("study:write-attachment", (_sender, req) => writeAttachment(req));
+  createIpcHandler("study:copy-attachment-from-path", (_sender, req) =>
+    copyAttachmentFromPath(req),
+  );
+  createIpcHandler("study:pick-attachment-files", (_sender, kind) => pickAttachmentFiles(kind));
+  createIpcHandler("study:list-attachments", (_sender, root, kind) => listAttachments(root, kind));
+
+  createIpcHandler("study:read-workspace", (_sender, root) => readWorkspace(root));
+  createIpcHandler("study:write-workspace", (_sender, root, layout) =>
+    writeWorkspace(root, layout),
+  );
+  createIpcHandler("study:read-file-order", (_sender, root) => readFileOrder(root));
+  createIpcHandler("study:write-file-order", (_sender, root, order) => writeFileOrder(root, order));
+
+  createIpcHandler("study:watch-start", (_sender, root) => startTreeWatcher(root));
+  createIpcHandler("study:watch-stop", () => stopTreeWatcher());
+  onAllWindowsClosed(() => void stopTreeWatcher());
+
+  finishBeforeQuit("notes", turnsSettled);
+  finishBeforeQuit("layouts", layoutsSettled);
+}

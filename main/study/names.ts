@@ -1,0 +1,74 @@
+import { lstat, readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { sanitizeFilename } from "../../shared/paths";
+
+/** Names that Windows keeps for devices, in upper case. */
+export const RESERVED_NAMES: ReadonlySet<string> = new Set([
+  ...["CON", "PRN", "AUX", "NUL"],
+  ...Array.from({ length: 9 }, (_, i) => [`COM${i + 1}`, `LPT${i + 1}`]).flat(),
+]);
+
+const LAST_NUMBER = 999;
+
+/** What a proposed name leaves for a file that listings show: they skip names that begin with a dot. */
+export function cleanNewName(name: string): string {
+  return sanitizeFilename(name).replace(/^[.\s]+/, "");
+}
+
+/** "Sermon.md", "Sermon 1.md", "Sermon 2.md" and so on. A copy begins with the number 1. */
+export function* numberedNames(
+  base: string,
+  extension: string,
+  { first = 0, last = LAST_NUMBER } = {},
+): Generator<string> {
+  for (let i = first; i <= last; i++) yield i === 0 ? base + extension : `${base} ${i}${extension}`;
+}
+
+/**
+ * Runs `create` with the path of each name in turn until it finds one free, and hands that path
+ * back; `null` when all are taken. `create` must fail with "EEXIST" and change nothing where
+ * something exists.
+ */
+export async function createUnderFreeName(
+  folder: string,
+  names: Iterable<string>,
+  create: (path: string) => Promise<unknown>,
+): Promise<string | null> {
+  for (const name of names) {
+    const path = join(folder, name);
+    try {
+      await create(path);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+  return null;
+}
+
+/** Fails when the folder holds another entry of this name in any letter case. */
+export async function assertNoCaseCollision(
+  folder: string,
+  name: string,
+  excludedPath?: string,
+): Promise<void> {
+  const entries = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return [];
+    throw error;
+  });
+  const taken = entries.find(
+    (entry) => entry.toLowerCase() === name.toLowerCase() && join(folder, entry) !== excludedPath,
+  );
+  if (taken !== undefined) throw new Error(`A folder named "${taken}" already exists here.`);
+}
+
+/** Whether there is an entry, a link that leads nowhere included. */
+export async function exists(path: string): Promise<boolean> {
+  try {
+    await lstat(path);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return false;
+    throw error;
+  }
+}

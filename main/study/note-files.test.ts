@@ -1,0 +1,184 @@
+import { spawnSync } from "node:child_process";
+import {
+  mkdir,
+  readdir,
+  readFile as readFromDisk,
+  stat,
+  writeFile as write,
+} from "node:fs/promises";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { createFakeDesktop } from "../host/fake";
+import { setDesktop } from "../host/types";
+import { notifyWrite } from "../recovery/snapshots";
+import {
+  createFolder,
+  createNote,
+  createNoteAtPath,
+  createNoteSeeded,
+  deleteFile,
+  duplicateFile,
+  readFile,
+  readFiles,
+  renameFile,
+  writeFile,
+} from "./note-files";
+
+vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
+
+let study: string;
+const at = (path: string) => join(study, path);
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  study = await makeTemporaryFolder();
+});
+
+test("leaves the last of many overlapping saves whole, and lets nobody read a part", async () => {
+  const texts = Array.from({ length: 40 }, (_, i) => String(i % 10).repeat(1_000_000 - i * 20_000));
+  const note = at("Ruth.md");
+  await writeFile(note, texts[0] ?? "");
+  const { birthtimeMs } = await stat(note);
+
+  const saves = texts.map((text) => writeFile(note, text));
+  const reads = texts.flatMap(() => [readFile(note), duplicateFile(note).then(readFile)]);
+  const isWhole = (text: string) => texts.includes(text);
+  expect((await Promise.all(reads)).every(isWhole)).toBe(true);
+  await Promise.all(saves);
+  expect((await readFile(note)) === texts.at(-1)).toBe(true);
+  expect((await stat(note)).birthtimeMs).toBe(birthtimeMs);
+});
+
+test.skipIf(process.platform === "win32")(
+  "keeps the old text when the disk has no room for the new one",
+  async () => {
+    const note = at("Ruth.md");
+    await write(note, "the old text ".repeat(2000));
+    // A process that may write no file beyond 64 KB meets the same failure as one on a full disk.
+    const script = at("save.ts");
+    await write(
+      script,
+      `import { writeText } from ${JSON.stringify(join(import.meta.dirname, "note-text"))};
+    const failure = await writeText(process.argv[2], "new ".repeat(100_000)).catch((error) => error);
+    console.log(failure.code);`,
+    );
+    const command = 'ulimit -f 64; exec "$@"';
+    const args = [process.execPath, "scripts/run.mjs", script, note];
+    const { stdout, stderr } = spawnSync("bash", ["-c", command, "bash", ...args], {
+      encoding: "utf8",
+    });
+    expect(stdout, stderr).toBe("EFBIG\n");
+    expect(await readFromDisk(note, "utf8")).toBe("the old text ".repeat(2000));
+  },
+);
+
+test("offers each saved text for recovery, under its path in the study", async () => {
+  await mkdir(at(".quillmarsh"));
+  await mkdir(at("Sermons"));
+  await writeFile(at("Sermons/Ruth.md"), "Text");
+  expect(notifyWrite).toHaveBeenCalledWith(study, "Sermons/Ruth.md", "Text");
+  await expect(writeFile(at("missing/Ruth.md"), "Text")).rejects.toThrow("ENOENT");
+  expect(notifyWrite).toHaveBeenCalledOnce();
+});
+
+test("neither reads nor changes a note that is not UTF-8", async () => {
+  const latin1 = Buffer.from("caf\xe9", "latin1");
+  await write(at("old.md"), latin1);
+  const refusal = '"old.md" is not UTF-8 text';
+  await expect(readFile(at("old.md"))).rejects.toThrow(refusal);
+  await expect(writeFile(at("old.md"), "new")).rejects.toThrow(refusal);
+  expect(await readFromDisk(at("old.md"))).toEqual(latin1);
+});
+
+test("reads many notes in their order, and says which it could not read", async () => {
+  const paths = Array.from({ length: 300 }, (_, i) => at(`${i}.md`));
+  for (const path of paths) await write(path, `\uFEFFText of ${path}`);
+  const answers = await readFiles([7, "", at("missing.md"), study, ...paths]);
+  expect(answers.slice(0, 4)).toEqual([
+    { path: "7", content: null },
+    { path: "", content: null },
+    { path: at("missing.md"), content: null },
+    { path: study, content: null },
+  ]);
+  expect(answers.slice(4)).toEqual(
+    paths.map((path) => ({ path, content: `\uFEFFText of ${path}` })),
+  );
+});
+
+test("names new notes and folders, and makes what is missing above a note", async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 5, 23, 59), toFake: ["Date"] });
+  try {
+    const notes = await Promise.all([createNote(at("New/Deep")), createNote(at("New/Deep"))]);
+    expect(notes.sort()).toEqual([
+      at("New/Deep/March 5, 2026 1.md"),
+      at("New/Deep/March 5, 2026.md"),
+    ]);
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(await createNoteSeeded(study, "John 3:16/17", "For God")).toBe(at("John 31617.md"));
+  expect(await readFile(at("John 31617.md"))).toBe("For God");
+  expect(await createNoteSeeded(study, "?. .", "")).toBe(at("Untitled.md"));
+  expect(await createNoteSeeded(study, ".Untitled", "")).toBe(at("Untitled 1.md"));
+
+  expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus.excalidraw"));
+  expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus 1.excalidraw"));
+  await expect(createNoteAtPath(at("None/.a.md"))).rejects.toThrow("Name cannot start with a dot");
+
+  expect(await createFolder(study)).toBe(at("Untitled"));
+  expect(await createFolder(study)).toBe(at("Untitled 1"));
+  await expect(createFolder(at("None"))).rejects.toThrow("ENOENT");
+  expect(await readdir(study)).not.toContain("None");
+});
+
+test("numbers a copy from 1 and copies no folder", async () => {
+  await write(at("Note 1.md"), "Text");
+  expect(await duplicateFile(at("Note 1.md"))).toBe(at("Note 1 1.md"));
+  expect(await readFile(at("Note 1 1.md"))).toBe("Text");
+  await mkdir(at("Sermons"));
+  await expect(duplicateFile(at("Sermons"))).rejects.toThrow();
+  await expect(duplicateFile(at("missing.md"))).rejects.toThrow("ENOENT");
+  expect((await readdir(study)).sort()).toEqual(["Note 1 1.md", "Note 1.md", "Sermons"]);
+});
+
+test.each([
+  ["Old.md", " Notes ", "Notes.md"],
+  ["Old.md", "Other.MD", "Other.MD"],
+  ["Old.md", "Other.txt", "Other.txt.md"],
+  ["Acts 2.1", "Romans", "Romans.1"],
+  ["Old.md", "Old", "Old.md"],
+])("renames %j to %j as %j", async (oldName, typed, newName) => {
+  await write(at(oldName), "Text");
+  expect(await renameFile(at(oldName), typed)).toBe(at(newName));
+  expect(await readdir(study)).toEqual([newName]);
+});
+
+test.each([
+  ["  ", "Name cannot be empty"],
+  [".Notes", "Name cannot start with a dot"],
+  ["Notes/2026", "Name contains invalid characters"],
+  ["Taken", "A file with that name already exists"],
+])("refuses the new name %j", async (typed, message) => {
+  await write(at("Old.md"), "old");
+  await write(at("Taken.md"), "taken");
+  await expect(renameFile(at("Old.md"), typed)).rejects.toThrow(message);
+  expect([await readFile(at("Old.md")), await readFile(at("Taken.md"))]).toEqual(["old", "taken"]);
+});
+
+test("moves a folder to the trash with the last save below it, or not at all", async () => {
+  const desktop = createFakeDesktop();
+  setDesktop(desktop);
+  const text = "Text".repeat(1_000_000);
+  let trashedText = "";
+  desktop.moveToTrash = async (path) => {
+    trashedText = await readFromDisk(join(path, "Ruth.md"), "utf8");
+  };
+  await mkdir(at("Sermons"));
+  await Promise.all([writeFile(at("Sermons/Ruth.md"), text), deleteFile(at("Sermons"))]);
+  expect(trashedText === text).toBe(true);
+
+  desktop.moveToTrash = () => Promise.reject(new Error("The trash is full"));
+  await expect(deleteFile(at("Sermons"))).rejects.toThrow("The trash is full");
+  expect(await readdir(at("Sermons"))).toEqual(["Ruth.md"]);
+});

@@ -1,0 +1,134 @@
+import { constants } from "node:fs";
+import { copyFile, mkdir, rename } from "node:fs/promises";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { extensionOf, sanitizeFilename } from "../../shared/paths";
+import type { SaveOrigin, SaveRefusal } from "../../shared/saves";
+import type { FileReadResult } from "../../shared/study";
+import { fanOut } from "../frame/fan-out";
+import { desktop } from "../host/types";
+import { notifyWrite } from "../recovery/snapshots";
+import { findVaultRoot } from "../recovery/study-root";
+import { cleanNewName, createUnderFreeName, exists, numberedNames } from "./names";
+import { createText, readText, writeText } from "./note-text";
+import { followMoves, noteMove, saveText } from "./saving";
+import { inTurn } from "./turns";
+
+export function readFile(absolutePath: string): Promise<string> {
+  return inTurn(absolutePath, () => readText(absolutePath));
+}
+
+/** Reads many notes at once, in their order. What can't be read has no content. */
+export function readFiles(paths: unknown[]): Promise<FileReadResult[]> {
+  return fanOut(paths, async (path) => {
+    if (typeof path !== "string" || path === "") return { path: String(path), content: null };
+    return { path, content: await readFile(path).catch(() => null) };
+  });
+}
+
+/**
+ * Saves a note, and offers its text for recovery. With its origin it replaces nothing else: when the
+ * file says something else by now, nothing is written, and the answer tells what is there.
+ */
+export async function writeFile(
+  absolutePath: string,
+  text: string,
+  origin?: SaveOrigin,
+): Promise<SaveRefusal | undefined> {
+  const refusal = await inTurn(absolutePath, async () => {
+    const [studyRoot, refusal] = await Promise.all([
+      findVaultRoot(absolutePath),
+      origin ? saveText(absolutePath, text, origin) : writeText(absolutePath, text),
+    ]);
+    if (refusal) return refusal;
+    const relativePath = relative(studyRoot, absolutePath).replaceAll(sep, "/");
+    notifyWrite(studyRoot, relativePath, text);
+  });
+  const movedPath = followMoves(absolutePath);
+  if (refusal?.found !== null || !origin?.isLast || movedPath === absolutePath) return refusal;
+  return writeFile(movedPath, text, origin);
+}
+
+/** Makes an empty note that is named for today, such as "March 5, 2026.md". */
+export function createNote(parentDir: string): Promise<string> {
+  const name = new Date().toLocaleDateString("en-US", { dateStyle: "long" });
+  return createNoteSeeded(parentDir, name, "");
+}
+
+/** Makes a note with a text, under the proposed name or one close to it. */
+export async function createNoteSeeded(
+  parentDir: string,
+  baseName: string,
+  body: string,
+): Promise<string> {
+  await mkdir(parentDir, { recursive: true });
+  const names = numberedNames(cleanNewName(baseName) || "Untitled", ".md");
+  const path = await createUnderFreeName(parentDir, names, (path) =>
+    inTurn(path, () => createText(path, body)),
+  );
+  if (path === null) throw new Error("Could not find an available name");
+  return path;
+}
+
+/** Makes an empty note or canvas at the path, or beside it under a numbered name. */
+export async function createNoteAtPath(absolutePath: string): Promise<string> {
+  const name = basename(absolutePath);
+  if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
+  const folder = dirname(absolutePath);
+  await mkdir(folder, { recursive: true });
+  const path = await createUnderFreeName(folder, numberedNames(...splitName(name)), (path) =>
+    inTurn(path, () => createText(path, "")),
+  );
+  if (path === null) throw new Error("Could not find an available filename");
+  return path;
+}
+
+export async function createFolder(parentDir: string): Promise<string> {
+  const names = numberedNames("Untitled", "");
+  const path = await createUnderFreeName(parentDir, names, (path) => mkdir(path));
+  if (path === null) throw new Error("Could not find an available name");
+  return path;
+}
+
+/** Copies a file beside itself: "Sermon.md" becomes "Sermon 1.md". */
+export async function duplicateFile(absolutePath: string): Promise<string> {
+  const names = numberedNames(...splitName(basename(absolutePath)), { first: 1 });
+  const path = await createUnderFreeName(dirname(absolutePath), names, (path) =>
+    inTurn([absolutePath, path], () => copyFile(absolutePath, path, constants.COPYFILE_EXCL)),
+  );
+  if (path === null) throw new Error("Could not find an available filename for duplicate");
+  return path;
+}
+
+/** Renames a note or folder in its place and hands back the new path. */
+export async function renameFile(oldPath: string, newName: string): Promise<string> {
+  const typedName = newName.trim();
+  if (typedName === "") throw new Error("Name cannot be empty");
+  if (typedName.startsWith(".")) throw new Error("Name cannot start with a dot");
+  if (typedName !== sanitizeFilename(typedName)) {
+    throw new Error("Name contains invalid characters");
+  }
+
+  const newPath = join(dirname(oldPath), keepExtension(typedName, oldPath));
+  if (newPath === oldPath) return oldPath;
+  return inTurn([oldPath, newPath], async () => {
+    if (await exists(newPath)) throw new Error("A file with that name already exists");
+    await rename(oldPath, newPath);
+    noteMove(oldPath, newPath);
+    return newPath;
+  });
+}
+
+/** Moves a note or folder to the system's trash. */
+export function deleteFile(absolutePath: string): Promise<void> {
+  return inTurn(absolutePath, () => desktop().moveToTrash(absolutePath));
+}
+
+function splitName(name: string): [base: string, extension: string] {
+  const extension = extensionOf(name);
+  return [name.slice(0, name.length - extension.length), extension];
+}
+
+function keepExtension(newName: string, oldPath: string): string {
+  const extension = extensionOf(basename(oldPath));
+  return newName.toLowerCase().endsWith(extension.toLowerCase()) ? newName : newName + extension;
+}

@@ -1,0 +1,91 @@
+import { isUtf8 } from "node:buffer";
+import { constants, readFile } from "node:fs";
+import { type FileHandle, open, writeFile } from "node:fs/promises";
+import { promisify } from "node:util";
+import { basename } from "../../shared/paths";
+import { linkIndex } from "../links/service";
+import { noteOwnWrite } from "./content-changes";
+
+/** Reads 5,000 notes in 0.2 s; the function of `node:fs/promises` takes 0.6. */
+const readBytes = promisify(readFile);
+
+// The steps that a turn of a note is made of: whoever calls them has the note's turn, or that of a
+// folder above it, from `inTurn`. To change a text, read and write it in one turn.
+
+/** The text of a note. Fails when the file isn't UTF-8: written back, it would lose its accents. */
+export async function readText(path: string): Promise<string> {
+  const content = await readBytes(path);
+  assertUtf8(path, content);
+  return content.toString("utf8");
+}
+
+/**
+ * Gives a note its new text, and makes the note when it is missing. It stays the same file, so it
+ * keeps the time at which it was made. Text that is not UTF-8 is never written over.
+ */
+export async function writeText(path: string, text: string): Promise<void> {
+  await reviseText(path, () => text, { isMadeAnew: true });
+}
+
+/**
+ * Gives a note the text that `revise` makes of the one it has, at once after reading it, as another
+ * program may write too. `null`, or the same text, leaves the file alone.
+ */
+export async function reviseText(
+  path: string,
+  revise: (before: string) => string | null,
+  { isMadeAnew = false } = {},
+): Promise<void> {
+  const file = await open(path, constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0));
+  let text: string | null;
+  try {
+    const before = await file.readFile();
+    assertUtf8(path, before);
+    text = revise(before.toString("utf8"));
+    if (text === null) return;
+    try {
+      await replaceContent(file, Buffer.from(text));
+    } catch (error) {
+      await replaceContent(file, before).catch(() => {}); // a full disk still has room for this
+      throw error;
+    }
+  } finally {
+    await file.close();
+  }
+  await textWritten(path, text);
+}
+
+/** Makes a new note; fails with "EEXIST", and changes nothing, when something has this path. */
+export async function createText(path: string, text: string): Promise<void> {
+  await writeFile(path, text, { flag: "wx" });
+  await textWritten(path, text);
+}
+
+/** The file is never empty in between, as it would be if it were cut before it is written. */
+async function replaceContent(file: FileHandle, content: Buffer): Promise<void> {
+  let written = 0;
+  while (written < content.length) {
+    const { bytesWritten } = await file.write(content, written, content.length - written, written);
+    written += bytesWritten;
+  }
+  await file.truncate(content.length);
+}
+
+/** Follows each write of a note's text, in its turn: the watcher's word of it is no news. */
+export async function textWritten(path: string, text: string): Promise<void> {
+  await noteOwnWrite(path, text);
+  // After the answer to whoever waits for the write: a note of 200 KB takes the index some 10 ms.
+  setImmediate(() => {
+    linkIndex.noteWritten(path, text).catch((error) => {
+      console.error("[study] post-write link-index rebuild failed", error);
+    });
+  });
+}
+
+function assertUtf8(path: string, content: Buffer): void {
+  if (isUtf8(content)) return;
+  throw new Error(
+    `"${basename(path)}" is not UTF-8 text, so it can't be read or changed here. ` +
+      "Another editor can save it as UTF-8.",
+  );
+}

@@ -1,0 +1,164 @@
+import { existsSync } from "node:fs";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
+import { broadcastFileContentChanged } from "./content-changes";
+import { readFile as readNote, writeFile as saveNote } from "./note-files";
+import { createTopic, reconcileTopics, renameTopic } from "./topics";
+
+vi.mock("./content-changes", { spy: true });
+
+type Files = Record<string, string | Buffer>;
+
+let study: string;
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  const folder = await makeTemporaryFolder();
+  setAppFolders({ userData: folder, documents: folder, resources: folder });
+  study = join(folder, "Study");
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+});
+
+async function addFiles(files: Files): Promise<void> {
+  for (const [path, content] of Object.entries(files)) {
+    await mkdir(dirname(join(study, path)), { recursive: true });
+    await writeFile(join(study, path), content);
+  }
+}
+
+/** Every file of the study by its path, as text. */
+async function readStudy(): Promise<Files> {
+  const entries = await readdir(study, { recursive: true, withFileTypes: true });
+  const paths = entries.filter((entry) => entry.isFile()).map((e) => join(e.parentPath, e.name));
+  const texts = await Promise.all(paths.map((path) => readFile(path, "latin1")));
+  return Object.fromEntries(paths.map((path, i) => [path.slice(study.length + 1), texts[i] ?? ""]));
+}
+
+const announced = () =>
+  vi.mocked(broadcastFileContentChanged).mock.calls.map(([path]) => path.slice(study.length + 1));
+
+const inTopic = (topic: string) => `---\ntopics: [${topic}]\n---\nText`;
+
+test("a renamed topic takes its notes along and is renamed in the whole study", async () => {
+  const latin1 = Buffer.from(`${inTopic("Grace")} caf\xe9`, "latin1");
+  await addFiles({
+    "Topics/Grace/Grace - Psalm 23.md": inTopic("Grace"),
+    "Topics/Grace/Grace — Psalm 23.md": inTopic("GRACE"),
+    "Topics/Grace/Deep/Grace — Ruth.md": "Text",
+    "Topics/Grace/map.png": "picture",
+    "Sermons/Grace — Mark.md": inTopic("Hope, grace"),
+    "Sermons/Luke.md": inTopic("Hope"),
+    "Sermons/old.md": latin1,
+  });
+  const newPath = join(study, "Topics/Mercy");
+  expect(await renameTopic(join(study, "Topics/Grace"), " Mer/cy ")).toEqual({
+    newPath,
+    updatedNotes: 3,
+    renamedFiles: 2,
+  });
+  expect(await readStudy()).toEqual({
+    "Topics/Mercy/Grace - Psalm 23.md": inTopic("Mercy"),
+    "Topics/Mercy/Mercy — Psalm 23.md": inTopic("Mercy"),
+    "Topics/Mercy/Deep/Mercy — Ruth.md": "Text",
+    "Topics/Mercy/map.png": "picture",
+    "Sermons/Grace — Mark.md": inTopic("Hope, Mercy"),
+    "Sermons/Luke.md": inTopic("Hope"),
+    "Sermons/old.md": latin1.toString("latin1"),
+  });
+  expect(announced().sort()).toEqual([
+    "Sermons/Grace — Mark.md",
+    "Topics/Mercy/Grace - Psalm 23.md",
+    "Topics/Mercy/Mercy — Psalm 23.md",
+  ]);
+});
+
+test.each([
+  ["???", "Topic name cannot be empty"],
+  [".Mercy", "Name cannot start with a dot"],
+  ["con", '"con" is a reserved name on Windows. Pick another.'],
+  ["hope", 'A folder named "Hope" already exists here.'],
+  ["Mercy", 'There is a note named "Mercy — a.md" already. Rename that one first.'],
+])("a topic can't be renamed to %s, and nothing is changed", async (name, message) => {
+  await addFiles({
+    "Topics/Grace/Grace — a.md": inTopic("Grace"),
+    "Topics/Grace/Mercy — a.md": "Another",
+    "Topics/Hope/a.md": inTopic("Grace"),
+  });
+  const before = await readStudy();
+  await expect(renameTopic(join(study, "Topics/Grace"), name)).rejects.toThrow(message);
+  expect(await readStudy()).toEqual(before);
+});
+
+test("another case of letters is another name for a topic", async () => {
+  await addFiles({ "Topics/Grace/Grace — a.md": inTopic("Grace") });
+  await renameTopic(join(study, "Topics/Grace"), "grace");
+  expect(await readStudy()).toEqual({ "Topics/grace/grace — a.md": inTopic("grace") });
+});
+
+test("saves during a topic's rename are kept, and none brings the old folder back", async () => {
+  const notes = Array.from({ length: 300 }, (_, i) => [`Sermons/${i}.md`, inTopic("Grace")]);
+  await addFiles({ ...Object.fromEntries(notes), "Topics/Grace/a.md": inTopic("Grace") });
+  const oldPath = join(study, "Topics/Grace");
+  const elsewhere = join(study, "Sermons/200.md");
+  const below = join(oldPath, "a.md");
+
+  const renaming = renameTopic(oldPath, "Mercy");
+  let savedBelow = inTopic("Mercy");
+  for (let i = 0; existsSync(oldPath); i++) {
+    await saveNote(elsewhere, `${inTopic("Grace")} ${i}`);
+    expect(await readNote(elsewhere)).toMatch(new RegExp(` ${i}$`));
+    try {
+      await saveNote(below, `${inTopic("Grace")} ${i}`);
+      savedBelow = `${inTopic("Mercy")} ${i}`;
+    } catch (error) {
+      expect(error).toMatchObject({ code: "ENOENT" });
+    }
+  }
+  await renaming;
+  expect(existsSync(oldPath)).toBe(false);
+  expect(await readNote(join(study, "Topics/Mercy/a.md"))).toBe(savedBelow);
+});
+
+test("reconciling brings names and front matter in line with the folders", async () => {
+  await addFiles({
+    "Topics/Hope/Faith — Romans 5.md": inTopic("faith, Gone"),
+    "Topics/Hope/Psalms — 23.md": "Text",
+    "Topics/Hope/Faith — taken.md": "Text",
+    "Topics/Hope/Hope — taken.md": inTopic("Hope"),
+    "Topics/Faith/a.md": "---\ntopics: Faith, Hope\n---\n",
+    "Sermons/Mark.md": inTopic("Gone"),
+  });
+  expect(await reconcileTopics(study)).toEqual({ renamedFiles: 1, updatedNotes: 2 });
+  expect(await readStudy()).toEqual({
+    "Topics/Hope/Hope — Romans 5.md": inTopic("faith, Hope"),
+    "Topics/Hope/Psalms — 23.md": "Text",
+    "Topics/Hope/Faith — taken.md": "Text",
+    "Topics/Hope/Hope — taken.md": inTopic("Hope"),
+    "Topics/Faith/a.md": "---\ntopics: Faith\n---\n",
+    "Sermons/Mark.md": inTopic("Gone"),
+  });
+  expect(announced().sort()).toEqual(["Topics/Faith/a.md", "Topics/Hope/Hope — Romans 5.md"]);
+  expect(await reconcileTopics(study)).toEqual({ renamedFiles: 0, updatedNotes: 0 });
+});
+
+test("a study without topics needs no reconciling", async () => {
+  expect(await reconcileTopics(study)).toEqual({ renamedFiles: 0, updatedNotes: 0 });
+});
+
+test("makes a topic's folder under its name, or under a free one", async () => {
+  await expect(createTopic(study, ".hidden")).rejects.toThrow("Name cannot start with a dot");
+  expect(existsSync(join(study, "Topics"))).toBe(false);
+
+  expect(await createTopic(study, " Pray: er? ")).toBe(join(study, "Topics/Pray er"));
+  await expect(createTopic(study, "pray er")).rejects.toThrow(
+    'A folder named "Pray er" already exists here.',
+  );
+  const names = await Promise.all([createTopic(study, "  "), createTopic(study)]);
+  expect(names.sort()).toEqual([
+    join(study, "Topics/Untitled Topic"),
+    join(study, "Topics/Untitled Topic 1"),
+  ]);
+});

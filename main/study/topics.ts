@@ -1,0 +1,165 @@
+import { lstat, mkdir, readdir, rename } from "node:fs/promises";
+import { basename, dirname, join, resolve } from "node:path";
+import { isWithin, sanitizeFilename } from "../../shared/paths";
+import type { TopicReconcileResult, TopicRenameResult } from "../../shared/study";
+import {
+  pathAfterTopicRename,
+  reconciledNoteName,
+  TOPICS_ROOT_NAME,
+  topicKey,
+} from "../../shared/topic-names";
+import { fanOut } from "../frame/fan-out";
+import { findVaultRoot } from "../recovery/study-root";
+import { broadcastFileContentChanged } from "./content-changes";
+import {
+  assertNoCaseCollision,
+  createUnderFreeName,
+  exists,
+  numberedNames,
+  RESERVED_NAMES,
+} from "./names";
+import { readText, writeText } from "./note-text";
+import { mapTopicsFrontmatter, type TopicMapping } from "./topic-frontmatter";
+import { inTurn } from "./turns";
+import { walkMarkdownFiles } from "./walk";
+
+/** Makes a topic's folder and hands back its path. Without a name it is called "Untitled Topic". */
+export async function createTopic(studyRoot: string, name?: string): Promise<string> {
+  const topicsFolder = join(studyRoot, TOPICS_ROOT_NAME);
+  if (name?.trim()) {
+    const topicName = sanitizeTopicName(name);
+    await assertNoCaseCollision(topicsFolder, topicName);
+    await mkdir(topicsFolder, { recursive: true });
+    const path = join(topicsFolder, topicName);
+    await mkdir(path);
+    return path;
+  }
+  await mkdir(topicsFolder, { recursive: true });
+  const names = numberedNames("Untitled Topic", "");
+  const path = await createUnderFreeName(topicsFolder, names, (path) => mkdir(path));
+  if (path === null) throw new Error("Could not find an available name");
+  return path;
+}
+
+/**
+ * Renames a topic's folder, the topic in the front matter of the whole study's notes, and the notes
+ * in the folder whose names begin with the topic.
+ */
+export async function renameTopic(topicPath: string, newName: string): Promise<TopicRenameResult> {
+  const oldPath = resolve(topicPath);
+  const oldName = basename(oldPath);
+  const parent = dirname(oldPath);
+  const name = sanitizeTopicName(newName);
+  if (name === oldName) return { newPath: topicPath, updatedNotes: 0, renamedFiles: 0 };
+  const newPath = join(parent, name);
+  const mapping: TopicMapping = (topic) => (topicKey(topic) === topicKey(oldName) ? name : null);
+
+  // Found beforehand, so that the saves of all other notes need not wait for the rename.
+  const allNotes = await walkMarkdownFiles(await findVaultRoot(oldPath));
+  const elsewhere = allNotes.filter((path) => !isWithin(oldPath, path));
+  const texts = await fanOut(elsewhere, (path) => inTurn(path, () => readMapped(path, mapping)));
+  const taggedElsewhere = elsewhere.filter((_, i) => texts[i] !== null);
+
+  return inTurn([oldPath, newPath, ...taggedElsewhere], async () => {
+    await lstat(oldPath); // a topic that has gone fails here, before anything is changed
+    await assertNoCaseCollision(parent, name, oldPath);
+    const inside = await walkMarkdownFiles(oldPath);
+    const notes = await fanOut([...taggedElsewhere, ...inside], async (path) => ({
+      path,
+      newName: basename(pathAfterTopicRename(path, oldPath, newPath)),
+      newText: await readMapped(path, mapping),
+    }));
+    const renamed = notes.filter(({ path, newName }) => newName !== basename(path));
+    for (const { path, newName } of renamed) {
+      if (!(await isTaken(join(dirname(path), newName), path))) continue;
+      throw new Error(`There is a note named "${newName}" already. Rename that one first.`);
+    }
+
+    const retagged = notes.filter(({ newText }) => newText !== null);
+    try {
+      for (const { path, newText } of notes) {
+        if (newText !== null) await writeText(path, newText);
+      }
+      for (const note of renamed) {
+        const renamedPath = join(dirname(note.path), note.newName);
+        await rename(note.path, renamedPath);
+        note.path = renamedPath;
+      }
+      await rename(oldPath, newPath);
+      for (const note of notes) {
+        if (isWithin(oldPath, note.path)) note.path = newPath + note.path.slice(oldPath.length);
+      }
+    } finally {
+      for (const { path } of retagged) broadcastFileContentChanged(path);
+    }
+    return { newPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
+  });
+}
+
+/**
+ * Brings the notes in the topics' folders in line with them, after changes made elsewhere: notes
+ * named for another topic take their folder's, and so do values of `topics` that no folder has.
+ */
+export async function reconcileTopics(studyRoot: string): Promise<TopicReconcileResult> {
+  const topicsFolder = join(studyRoot, TOPICS_ROOT_NAME);
+  const entries = await readdir(topicsFolder, { withFileTypes: true }).catch((error) => {
+    if (error.code === "ENOENT") return [];
+    throw error;
+  });
+  const topics = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  const knownNames = new Set(topics.map(topicKey));
+  const isTopic = (name: string) => knownNames.has(topicKey(name));
+
+  let renamedFiles = 0;
+  const retagged: string[] = [];
+  async function reconcileNote(oldPath: string, newPath: string, topic: string): Promise<void> {
+    const isToRename = newPath !== oldPath && !(await isTaken(newPath, oldPath));
+    const path = isToRename ? newPath : oldPath;
+    if (isToRename) {
+      await rename(oldPath, newPath);
+      renamedFiles++;
+    }
+    const newText = await readMapped(path, (name) => (isTopic(name) ? null : topic));
+    if (newText === null) return;
+    retagged.push(path);
+    await writeText(path, newText);
+  }
+
+  try {
+    for (const topic of topics) {
+      for (const path of await walkMarkdownFiles(join(topicsFolder, topic))) {
+        const newPath = join(dirname(path), reconciledNoteName(basename(path), topic, isTopic));
+        await inTurn([path, newPath], () => reconcileNote(path, newPath, topic));
+      }
+    }
+  } finally {
+    for (const path of retagged) broadcastFileContentChanged(path);
+  }
+  return { renamedFiles, updatedNotes: retagged.length };
+}
+
+function sanitizeTopicName(rawName: string): string {
+  const name = sanitizeFilename(rawName);
+  if (name === "") throw new Error("Topic name cannot be empty");
+  if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
+  if (RESERVED_NAMES.has(name.toUpperCase())) {
+    throw new Error(`"${name}" is a reserved name on Windows. Pick another.`);
+  }
+  return name;
+}
+
+/** The note's text with its topics mapped; `null` when that changes nothing, or it can't be read. */
+async function readMapped(path: string, mapping: TopicMapping): Promise<string | null> {
+  const text = await readText(path).catch(() => null);
+  return text === null ? null : mapTopicsFrontmatter(text, mapping);
+}
+
+/** Whether something other than the note itself has the path that it is to get. */
+async function isTaken(newPath: string, path: string): Promise<boolean> {
+  if (!(await exists(newPath))) return false;
+  // Where the disk ignores the case of letters, the note may be found under its new name already.
+  const [there, own] = await Promise.all(
+    [newPath, path].map((path) => lstat(path, { bigint: true })),
+  );
+  return there?.ino !== own?.ino || there?.dev !== own?.dev;
+}

@@ -1,0 +1,105 @@
+import { appendFile, mkdir, rename, rm, utimes, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { broadcast } from "../frame/windows";
+import { readFile, writeFile as saveNote } from "./note-files";
+import { isActiveStudyRoot, startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
+
+vi.mock("../frame/windows", { spy: true });
+vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
+
+/** Longer than the watcher waits for the end of a burst. */
+const QUIET_MS = 500;
+
+let study: string;
+let note: string;
+
+beforeEach(async () => {
+  study = join(await makeTemporaryFolder(), ".study");
+  note = join(study, "Ruth.md");
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  await writeFile(note, "Text");
+  vi.mocked(broadcast).mockClear();
+});
+
+afterEach(stopTreeWatcher);
+
+/** What the windows were told when all has been quiet for a while. */
+async function events(): Promise<unknown[]> {
+  await sleep(QUIET_MS);
+  return vi.mocked(broadcast).mock.calls.splice(0);
+}
+
+const treeChanged = (root = study) => ["study:tree-changed", root];
+
+test("tells once of a burst of new, renamed and removed files, and not of hidden ones", async () => {
+  const root = `${study}/`;
+  await startTreeWatcher(root);
+  expect([isActiveStudyRoot(study), isActiveStudyRoot(""), isActiveStudyRoot(null)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  await writeFile(join(study, ".quillmarsh/workspace.json"), "{}");
+  await saveNote(note, "New text");
+  expect(await events()).toEqual([]);
+
+  await mkdir(join(study, "Sermons"));
+  await writeFile(join(study, "Sermons/map.png"), "");
+  await rename(note, join(study, "Sermons/Ruth.md"));
+  expect(await events()).toEqual([treeChanged(root)]);
+
+  await rm(join(study, "Sermons"), { recursive: true });
+  await stopTreeWatcher();
+  expect(await events()).toEqual([]);
+  expect(isActiveStudyRoot(study)).toBe(false);
+});
+
+test("announces what another program writes, and nothing that we write ourselves", async () => {
+  await startTreeWatcher(study);
+  for (let i = 0; i < 20; i++) {
+    await saveNote(note, `Text ${i}`);
+    await sleep(10);
+  }
+  expect(await events()).toEqual([]);
+
+  const changed = ["study:file-content-changed", note];
+  void saveNote(note, "Ours");
+  await readFile(note);
+  await appendFile(note, " and theirs");
+  expect(await events()).toContainEqual(changed);
+
+  // As editors save that put a new file in the place of the old one.
+  await writeFile(join(study, ".new"), "Ours and thirds");
+  await utimes(join(study, ".new"), 0, 0);
+  await rename(join(study, ".new"), note);
+  expect(await events()).toEqual([changed]);
+
+  await appendFile(join(study, ".quillmarsh/x.md"), "hidden");
+  expect(await events()).toEqual([]);
+});
+
+test("quick starts and stops end as last asked", async () => {
+  const other = await makeTemporaryFolder();
+  for (const pause of [0, 1, 2, 4, 8, 16]) {
+    void startTreeWatcher(study);
+    await sleep(pause);
+    void stopTreeWatcher();
+    void startTreeWatcher(study);
+    void startTreeWatcher(other);
+    await sleep(pause);
+  }
+  await startTreeWatcher(other);
+  await writeFile(join(other, "new.md"), "");
+  await appendFile(note, "A watcher that was left behind would tell");
+  expect(await events()).toEqual([treeChanged(other)]);
+
+  void startTreeWatcher(study);
+  await stopTreeWatcher();
+  await appendFile(note, "again");
+  await rm(note);
+  await rm(join(other, "new.md"));
+  expect(await events()).toEqual([]);
+});

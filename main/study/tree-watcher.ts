@@ -1,0 +1,100 @@
+import { basename, resolve } from "node:path";
+import { type FSWatcher, watch } from "chokidar";
+import { isMarkdownName, isSamePath } from "../../shared/paths";
+import { SerialQueue } from "../../shared/serial-queue";
+import { broadcast } from "../frame/windows";
+import { linkIndex } from "../links/service";
+import { announceForeignChange } from "./content-changes";
+import { isIgnoredName } from "./walk";
+
+const TREE_WATCHER_DEBOUNCE_MS = 150;
+
+/** Starts and stops run one after another, or a watcher could be left that nobody closes. */
+const changes = new SerialQueue();
+/** Ends when something else is asked for: a watcher that isn't ready yet is then not waited for. */
+let lastRequest = new AbortController();
+
+let treeWatcher: FSWatcher | null = null;
+/** Exactly as the window gave it, as it compares the events with its own text. */
+let treeWatcherRoot: string | null = null;
+let treeWatcherTimer: NodeJS.Timeout | undefined;
+
+/**
+ * Watches a study in place of any earlier one. Resolves when the watcher is ready: it does not
+ * report what changed before.
+ */
+export function startTreeWatcher(studyRoot: string): Promise<void> {
+  const { signal } = beginRequest();
+  return changes.run(async () => {
+    await closeTreeWatcher();
+    if (!signal.aborted) await openTreeWatcher(studyRoot, signal);
+  });
+}
+
+export function stopTreeWatcher(): Promise<void> {
+  beginRequest();
+  return changes.run(closeTreeWatcher);
+}
+
+/** Whether this is the study that is being watched, however its path is written. */
+export function isActiveStudyRoot(candidate: unknown): boolean {
+  if (typeof candidate !== "string" || candidate === "" || treeWatcherRoot === null) return false;
+  return resolve(candidate) === resolve(treeWatcherRoot);
+}
+
+function beginRequest(): AbortController {
+  lastRequest.abort();
+  lastRequest = new AbortController();
+  // From here on nothing is said about the study that was watched.
+  treeWatcherRoot = null;
+  clearTimeout(treeWatcherTimer);
+  return lastRequest;
+}
+
+async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<void> {
+  const watcher = watch(studyRoot, {
+    ignored: (path) => isIgnoredName(basename(path)) && !isSamePath(path, studyRoot),
+    ignoreInitial: true,
+    followSymlinks: false, // or a link to a large folder is watched whole
+  });
+  treeWatcher = watcher;
+  treeWatcherRoot = studyRoot;
+  for (const event of ["add", "addDir", "unlink", "unlinkDir"] as const) {
+    watcher.on(event, () => {
+      if (treeWatcherRoot === studyRoot) scheduleTreeChange();
+    });
+  }
+  watcher.on("change", (path) => {
+    if (isMarkdownName(path)) void announceForeignChange(path);
+  });
+  watcher.on("error", (error) => console.error("[study] tree watcher error", error));
+
+  await new Promise<void>((resolve) => {
+    watcher.on("ready", resolve);
+    signal.addEventListener("abort", () => resolve());
+  });
+  if (signal.aborted) return;
+  linkIndex.start(studyRoot, watcher).catch((error) => {
+    console.error("[study] link-index initial build failed", error);
+  });
+}
+
+async function closeTreeWatcher(): Promise<void> {
+  const watcher = treeWatcher;
+  treeWatcher = null;
+  try {
+    await linkIndex.stop();
+  } finally {
+    await watcher?.close().catch((error) => {
+      console.error("[study] tree watcher close failed", error);
+    });
+  }
+}
+
+/** A burst of changes is told once, when it has been quiet for a moment. */
+function scheduleTreeChange(): void {
+  clearTimeout(treeWatcherTimer);
+  treeWatcherTimer = setTimeout(() => {
+    if (treeWatcherRoot !== null) broadcast("study:tree-changed", treeWatcherRoot);
+  }, TREE_WATCHER_DEBOUNCE_MS);
+}

@@ -1,0 +1,24 @@
+import { basename, isCanvasName } from "../../shared/paths";
+import type { StudyTreeNode } from "../../shared/study";
+import { fanOut } from "../frame/fan-out";
+import { collectFiles, readCreatedAt, readDirTree } from "./walk";
+
+const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
+
+/** The whole study as the window shows it: folders and notes. */
+export async function listFiles(rootPath: string): Promise<StudyTreeNode> {
+  const [children, createdAt] = await Promise.all([readDirTree(rootPath), readCreatedAt(rootPath)]);
+  return { kind: "dir", name: basename(rootPath), path: rootPath, createdAt, children };
+}
+
+/** All canvases of a study by name, however deep they lie. */
+export async function listCanvases(rootPath: string): Promise<StudyTreeNode[]> {
+  const canvases = await collectFiles(rootPath, ({ name }) => isCanvasName(name));
+  const nodes = await fanOut(canvases, async ({ abs, name }) => ({
+    kind: "file" as const,
+    name,
+    path: abs,
+    createdAt: await readCreatedAt(abs),
+  }));
+  return nodes.sort((a, b) => canvasCollator.compare(a.name, b.name));
+}
