@@ -1,4 +1,4 @@
-import { type Api, BRIDGE_CONTRACT } from "../shared/bridge-contract";
+import { BRIDGE_CONTRACT, type BridgeMethods } from "../shared/bridge-contract";
 
 /** What carries the calls of `api` to the back end. */
 export interface Transport {
@@ -8,7 +8,7 @@ export interface Transport {
 }
 
 /** A method for each row of the contract, which only forwards. */
-export function createApi(transport: Transport): Api {
+export function createApi(transport: Transport): BridgeMethods {
   const api = Object.fromEntries(
     Object.entries(BRIDGE_CONTRACT).map(([family, rows]) => [
       family,
@@ -16,7 +16,7 @@ export function createApi(transport: Transport): Api {
         Object.entries(rows).map(([method, row]) => [method, createMethod(row, transport)]),
       ),
     ]),
-  ) as Api;
+  ) as BridgeMethods;
   return {
     ...api,
     sync: {

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { allHandlersReady, createIpcHandler, onMessage } from "../main/frame/ipc";
 import { type PageServer, startPageServer } from "../main/frame/page-server";
-import { askPagesToFinish, broadcast } from "../main/frame/windows";
+import { askPagesToFinish, broadcast, deliverToMainWindow } from "../main/frame/windows";
 import { type Api, BRIDGE_CONTRACT } from "../shared/bridge-contract";
 import type { ArgumentType } from "../shared/bridge-types";
 import { keyProtocol, WIRE_PROTOCOL } from "../shared/wire";
@@ -78,11 +78,11 @@ test.each(rows)("$family.$method passes on its arguments", async ({ family, meth
     call?.("a", { b: 2 });
     await vi.waitFor(() => expect(takeMessage).toHaveBeenCalledWith(row.name, "a", { b: 2 }));
   } else {
-    const payload = await new Promise((resolve) => {
-      call?.((...received: unknown[]) => resolve(received));
-      (broadcast as AnyFunction)(row.name, "a", { b: 2 });
-    });
-    expect(payload).toEqual(["a", { b: 2 }]);
+    const heard = vi.fn();
+    const end = call?.(heard) as () => void;
+    (broadcast as AnyFunction)(row.name, "a", { b: 2 });
+    await vi.waitFor(() => expect(heard).toHaveBeenCalledWith("a", { b: 2 }));
+    end();
   }
 });
 
@@ -132,6 +132,27 @@ test("waits for the last words of a page, and for what follows from them", async
   });
   await askPagesToFinish();
   expect(written).toEqual(["earlier", "last", "very last"]);
+});
+
+test("a delivery waits for whoever subscribes, and happens once although the connection ends", async () => {
+  deliverToMainWindow("study:deep-link", { kind: "bible", ref: "Ruth 1" });
+  await api.app.getInfo(); // answered after the delivery
+  let finish = () => {};
+  const follow = vi.fn(
+    () =>
+      new Promise<void>((resolve) => {
+        finish = resolve;
+      }),
+  );
+  const end = api.study.onDeepLink(follow);
+  await vi.waitFor(() => expect(follow).toHaveBeenCalledWith({ kind: "bible", ref: "Ruth 1" }));
+  await server.close();
+  server = await startServer(server.port);
+  await vi.waitFor(() => api.app.getInfo(), 5000); // connected again, and delivered again
+  finish();
+  await api.app.getInfo();
+  expect(follow).toHaveBeenCalledOnce();
+  end();
 });
 
 test("when the connection ends, waiting requests fail and subscriptions go on", async () => {

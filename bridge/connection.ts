@@ -23,7 +23,7 @@ interface WaitingRequest {
 }
 
 interface Subscription {
-  handler: (...payload: unknown[]) => void;
+  handler: (...payload: unknown[]) => unknown;
 }
 
 /** The page's end of the bridge: one socket, opened anew whenever it has ended. */
@@ -39,6 +39,9 @@ export class Connection implements Transport {
   #waiting = new Map<number, WaitingRequest>();
   #onRequestEnded = () => {};
   #subscriptions = new Map<string, Set<Subscription>>();
+  #onSubscribed: (() => void)[] = [];
+  /** By its id, what the back end must know to have been dealt with. */
+  #deliveries = new Map<number, Promise<void>>();
 
   constructor(options: ConnectionOptions) {
     this.#options = options;
@@ -86,11 +89,12 @@ export class Connection implements Transport {
     this.#wire.send({ kind: "message", name, payload });
   }
 
-  subscribe(name: string, handler: (...payload: unknown[]) => void): () => void {
+  subscribe(name: string, handler: (...payload: unknown[]) => unknown): () => void {
     // A record of its own, as the same handler may be subscribed twice.
     const subscription = { handler };
     const subscriptions = this.#subscriptions.get(name) ?? new Set();
     this.#subscriptions.set(name, subscriptions.add(subscription));
+    for (const tell of this.#onSubscribed.splice(0)) tell();
     return () => {
       subscriptions.delete(subscription);
     };
@@ -123,11 +127,32 @@ export class Connection implements Transport {
         this.#endRequest(message.id)?.reject(new Error(message.message));
         break;
       case "event":
-        this.#publish(message.name, message.payload);
+        this.publish(message.name, message.payload);
+        break;
+      case "delivery":
+        void this.#takeDelivery(message.id, message.name, message.payload);
+        break;
+      case "draw":
+        void this.#draw(message.drawing);
+        break;
+      case "host-answer":
+        void loadOverlay().then(({ receiveAnswer }) => receiveAnswer(message.answer));
         break;
       case "finish":
         void this.#finish();
         break;
+    }
+  }
+
+  async #draw(drawing: unknown): Promise<void> {
+    let choice: unknown = null;
+    try {
+      const { draw } = await loadOverlay();
+      choice = await draw(drawing, (question) => {
+        this.#wire.send({ kind: "host-question", question });
+      });
+    } finally {
+      this.#wire.send({ kind: "choice", choice });
     }
   }
 
@@ -138,16 +163,37 @@ export class Connection implements Transport {
     return request;
   }
 
-  #publish(name: string, payload: unknown[]): void {
+  /** On a new socket it may come a second time: then only the answer is repeated. */
+  async #takeDelivery(id: number, name: string, payload: unknown[]): Promise<void> {
+    const delivery = this.#deliveries.get(id) ?? this.#deliver(name, payload);
+    this.#deliveries.set(id, delivery);
+    await delivery;
+    this.#wire.send({ kind: "delivered", id });
+  }
+
+  /** Resolves when a handler has dealt with it, once there is one. */
+  async #deliver(name: string, payload: unknown[]): Promise<void> {
+    while (!this.#subscriptions.get(name)?.size) {
+      await new Promise<void>((resolve) => {
+        this.#onSubscribed.push(resolve);
+      });
+    }
+    await Promise.allSettled(this.publish(name, payload));
+  }
+
+  /** Hands an event to all who have subscribed to it in this page, and returns what they return. */
+  publish(name: string, payload: unknown[]): unknown[] {
+    const results: unknown[] = [];
     const subscriptions = this.#subscriptions.get(name);
     for (const subscription of Array.from(subscriptions ?? [])) {
       if (!subscriptions?.has(subscription)) continue; // ended by a handler before it
       try {
-        subscription.handler(...payload);
+        results.push(subscription.handler(...payload));
       } catch (error) {
         console.error(`[bridge] a handler of "${name}" failed`, error);
       }
     }
+    return results;
   }
 
   #failWaitingRequests(): void {
@@ -179,6 +225,17 @@ export class Connection implements Transport {
     }
     this.#wire.send({ kind: "finished" });
   }
+}
+
+interface Overlay {
+  draw(drawing: unknown, ask: (question: unknown) => void): Promise<unknown>;
+  receiveAnswer(answer: unknown): void;
+}
+
+/** What draws for the host. The program's own window has no need of it here. */
+function loadOverlay(): Promise<Overlay> {
+  const address = "/overlay.js";
+  return import(/* @vite-ignore */ address);
 }
 
 /** Lets all that has been promised go on. Unlike a timer it is not slowed down in a hidden window. */

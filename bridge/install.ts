@@ -1,7 +1,9 @@
 import { keyProtocol, WIRE_PROTOCOL } from "../shared/wire";
 import { createApi } from "./api";
 import { Connection } from "./connection";
+import { hearUntakenKeys } from "./keys";
 import { postLastWords } from "./last-words";
+import { followLinkIndex } from "./link-index";
 
 /** Outlives a reload, but not the window. */
 const KEY_ITEM = "quillmarsh:key";
@@ -16,7 +18,25 @@ const connection = new Connection({
   sayLastWords: () => dispatchEvent(new Event("quillmarsh:leaving")),
   postLastWords: (frames) => postLastWords(pageId, frames),
 });
-Object.assign(window, { api: createApi(connection) });
+const { linkIndexTransfer, ...api } = createApi(connection);
+let menuCommands: string[] = [];
+Object.assign(window, {
+  api: {
+    ...api,
+    linkIndex: followLinkIndex(linkIndexTransfer),
+    menu: {
+      ...api.menu,
+      setCommands(ids: string[]) {
+        menuCommands = ids;
+      },
+    },
+  },
+});
+
+hearUntakenKeys({
+  onMenuCommand: (id) => connection.publish("menu:command", [id]),
+  onAlt: () => void api.menu.showBar(menuCommands),
+});
 
 connectWithKey();
 // Whoever opened the window stores the key and says so. A ready line's address that is opened in this

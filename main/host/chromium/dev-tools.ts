@@ -8,10 +8,16 @@ export type DevToolsEvent = { sessionId?: string } & (
   | { method: "Page.windowOpen"; params: { url: string } }
   | { method: "Fetch.requestPaused"; params: PausedRequest }
   | { method: "Network.loadingFailed"; params: { type: string; errorText: string } }
-  | { method: "Runtime.bindingCalled"; params: { payload: string } }
+  | { method: "Runtime.bindingCalled"; params: BindingCall }
   | { method: "Runtime.consoleAPICalled"; params: ConsoleCall }
   | { method: "Inspector.targetCrashed"; params: object }
 );
+
+interface BindingCall {
+  name: string;
+  payload: string;
+  executionContextId: number;
+}
 
 interface TargetInfo {
   targetId: string;

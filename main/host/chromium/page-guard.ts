@@ -30,7 +30,9 @@ export function guardPage(devTools: DevTools, page: Page, options: WindowOptions
     }
     if (event.sessionId !== sessionId) return;
     if (event.method === "Page.windowOpen") leave(event.params.url);
-    if (event.method === "Runtime.bindingCalled") leave(event.params.payload);
+    if (event.method === "Runtime.bindingCalled" && event.params.name === LEAVE) {
+      leave(event.params.payload);
+    }
     if (event.method === "Fetch.requestPaused") {
       const { requestId, request } = event.params;
       const isAllowed = isSubframe(page, event.params) || isSamePage(request.url, options.address);

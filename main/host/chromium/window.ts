@@ -1,11 +1,17 @@
+import { OWN_WINDOW_ITEM } from "../../../shared/browser-keys";
+import type { Draw } from "../drawing";
 import type { DesktopWindow, WindowOptions } from "../types";
 import { startBrowser } from "./browser-process";
 import { type DevTools, isPage } from "./dev-tools";
+import { createDraw } from "./draw";
 import { moveLocalStorage } from "./local-storage";
 import { guardPage, type Page } from "./page-guard";
 import { logPage } from "./page-log";
+import { createPerform } from "./window-actions";
 
 export interface ChromiumWindow extends DesktopWindow {
+  draw: Draw;
+  getBrowserVersion(): Promise<string>;
   /** Has the page copy a text: on every system this reaches the clipboard. */
   copyText(text: string): Promise<void>;
 }
@@ -44,9 +50,15 @@ export async function openChromiumWindow(
   }
 
   return {
+    draw: createDraw(devTools, page),
+    async getBrowserVersion() {
+      const { product } = await devTools.send<{ product: string }>("Browser.getVersion");
+      return product.replace(/^.*\//, ""); // as in "Chrome/131.0.6778.85"
+    },
     // On macOS, and without a display, the browser outlives its window.
     closed: Promise.race([browser.ended, pageGone]),
     focus: () => devTools.send("Page.bringToFront", {}, sessionId),
+    perform: createPerform(devTools, page),
     close: () => browser.end(),
     async copyText(text) {
       const expression = copyScript(text);
@@ -88,6 +100,7 @@ function attachToPage(devTools: DevTools): Promise<Page> {
 function keyScript({ address, key }: WindowOptions): string {
   return `if (location.origin === ${JSON.stringify(new URL(address).origin)} && window === top) {
     sessionStorage.setItem("quillmarsh:key", ${JSON.stringify(key)});
+    sessionStorage.setItem("${OWN_WINDOW_ITEM}", "${process.env.QUILLMARSH_DEV ? "development" : "yes"}");
     dispatchEvent(new Event("quillmarsh:key"));
   }`;
 }

@@ -1,0 +1,93 @@
+import { isBrowserCommand, OWN_WINDOW_ITEM } from "../shared/browser-keys";
+import { findMenuCommand } from "../shared/menu-keys";
+
+/** How long keys wait for the menu bar, whose code may have to load first. */
+const MENU_BAR_TIMEOUT_MS = 2000;
+
+const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform);
+
+interface KeyOptions {
+  /** A key of the menu was pressed. */
+  onMenuCommand(id: string): void;
+  /** Alt was pressed and released alone. */
+  onAlt(): void;
+}
+
+/**
+ * Hears the keys that nobody in the page has taken: those of the menu, and in the program's own
+ * window the browser's commands, which end here.
+ */
+export function hearUntakenKeys({ onMenuCommand, onAlt }: KeyOptions): void {
+  const hear = (event: KeyboardEvent) => {
+    const command = findMenuCommand(event, IS_MAC);
+    const ownWindow = sessionStorage.getItem(OWN_WINDOW_ITEM);
+    if (!command && !isBrowserCommand(event, IS_MAC, ownWindow)) return;
+    afterAllOthers(event, () => {
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      const isMeant = !event.repeat && !event.isComposing; // an input method has keys of its own
+      if (command && isMeant) onMenuCommand(command);
+    });
+  };
+  addEventListener("keydown", hear, true);
+  hearAlt(onAlt);
+}
+
+/**
+ * Runs `act` when every other listener has had the event, also those that are still to be added, and
+ * when one of them keeps it from going further up.
+ */
+function afterAllOthers(event: Event, act: () => void): void {
+  const listening = new AbortController();
+  for (const target of event.composedPath()) {
+    const listener = () => {
+      // What a listener has stopped ends with the element that it belongs to.
+      if (target === window || event.cancelBubble) act();
+    };
+    target.addEventListener(event.type, listener, { signal: listening.signal });
+  }
+  setTimeout(() => listening.abort());
+}
+
+function hearAlt(onAlt: () => void): void {
+  let isAlone = false;
+  const forget = () => {
+    isAlone = false;
+  };
+  const hearDown = (event: KeyboardEvent) => {
+    isAlone = event.key === "Alt" && !event.ctrlKey && !event.metaKey && !event.shiftKey;
+    if (isAlone) event.preventDefault(); // or the browser's own menu would take the focus
+  };
+  const hearUp = (event: KeyboardEvent) => {
+    if (event.key === "Alt" && isAlone) {
+      onAlt();
+      holdKeysForMenuBar();
+    }
+    forget();
+  };
+  addEventListener("keydown", hearDown, true);
+  addEventListener("keyup", hearUp, true);
+  // Alt was held for a click or a turn of the wheel, or to go to another window.
+  for (const type of ["pointerdown", "wheel", "blur"]) addEventListener(type, forget, true);
+}
+
+/** Whoever goes on at once means the menu bar: until it is drawn, its keys must not reach a note. */
+function holdKeysForMenuBar(): void {
+  const held: KeyboardEvent[] = [];
+  const waiting = new AbortController();
+  const options = { capture: true, signal: waiting.signal };
+  const hold = (event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    held.push(event);
+  };
+  const handOver = () => {
+    waiting.abort();
+    for (const { type, key, code } of held) {
+      document.activeElement?.dispatchEvent(new KeyboardEvent(type, { key, code }));
+    }
+  };
+  addEventListener("keydown", hold, options);
+  addEventListener("quillmarsh:drawn", handOver, options);
+  setTimeout(() => waiting.abort(), MENU_BAR_TIMEOUT_MS);
+}

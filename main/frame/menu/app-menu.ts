@@ -1,0 +1,78 @@
+import packageFile from "../../../package.json";
+import { type DesktopWindow, desktop } from "../../host/types";
+import { openExternalLink } from "../external-links";
+import { createIpcHandler } from "../ipc";
+import type { ConnectedPage } from "../windows";
+import { listMenus, type MenuAction, type MenuItem } from "./items";
+import { describeKeys } from "./keys";
+
+/** The maker's pages on the web are named where every package names them. */
+const { homepage, bugs }: { name: string; homepage?: string; bugs?: { url?: string } } =
+  packageFile;
+
+const MENUS = listMenus({
+  system: process.platform,
+  isDevelopment: Boolean(process.env.QUILLMARSH_DEV),
+  documentation: homepage ?? null,
+  issueTracker: bugs?.url ?? null,
+});
+
+/** `null` while the program's page shows in any other browser. */
+let menuWindow: DesktopWindow | null = null;
+
+/** Gives the program's menu to a window, in place of the one that had it. */
+export function installAppMenu(window: DesktopWindow): void {
+  menuWindow = window;
+}
+
+export function registerMenuHandlers(): void {
+  createIpcHandler("menu:show-bar", (page, commandIds) => {
+    void showMenuBar(page, commandIds); // the page needs no answer, and may be gone by then
+  });
+}
+
+/** Shows the menu bar, and does what the person chooses there. */
+async function showMenuBar(page: ConnectedPage, commandIds: string[]): Promise<void> {
+  const choice = await desktop().chooseFromMenuBar(
+    MENUS.map(({ label, items }) => ({
+      label,
+      items: items.map(
+        (item) =>
+          item && {
+            label: item.label,
+            keys: describeKeys(item.keys ?? "", process.platform),
+            isDisabled: !canAct(item, commandIds),
+          },
+      ),
+    })),
+  );
+  const item = choice && MENUS[choice.menu]?.items[choice.item];
+  if (item && canAct(item, commandIds)) await act(item.action, page);
+}
+
+function canAct(item: MenuItem, commandIds: string[]): item is MenuItem & { action: MenuAction } {
+  switch (item.action?.kind) {
+    case "command":
+      return commandIds.includes(item.action.id);
+    case "window":
+      return menuWindow !== null;
+    default:
+      return item.action !== null;
+  }
+}
+
+async function act(action: MenuAction, page: ConnectedPage): Promise<void> {
+  switch (action.kind) {
+    case "command":
+      return send(page, action.id);
+    case "web-page":
+      return openExternalLink(action.address);
+    case "window":
+      return menuWindow?.perform(action.action);
+  }
+}
+
+/** Asks a window for a command. Nothing happens when the window has gone. */
+function send(window: ConnectedPage, cmd: string): void {
+  window.send("menu:command", cmd);
+}

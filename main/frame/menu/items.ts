@@ -1,0 +1,157 @@
+import { MENU_KEYS } from "../../../shared/menu-keys";
+import type { WindowAction } from "../../host/types";
+
+export interface Menu {
+  label: string;
+  /** `null` draws a line. */
+  items: (MenuItem | null)[];
+}
+
+export interface MenuItem {
+  label: string;
+  /** As in "Mod+Shift+G", where "Mod" is Command on macOS and Control elsewhere. */
+  keys?: string;
+  /** `null` where this system or the program's maker has nothing for it. */
+  action: MenuAction | null;
+}
+
+export type MenuAction =
+  /** Asks the window for the command of that id. */
+  | { kind: "command"; id: string }
+  | { kind: "web-page"; address: string }
+  /** Has the desktop do something with the window, or with what has the focus there. */
+  | { kind: "window"; action: WindowAction };
+
+interface MenuOptions {
+  /** As in `process.platform`. */
+  system: string;
+  isDevelopment: boolean;
+  documentation: string | null;
+  issueTracker: string | null;
+}
+
+/** The menu bar from left to right. */
+export function listMenus(options: MenuOptions): Menu[] {
+  const { isDevelopment, documentation, issueTracker } = options;
+  const isMac = options.system === "darwin";
+  const onlyOn = (isSuch: boolean, ...items: (MenuItem | null)[]) => (isSuch ? items : []);
+
+  const applicationMenu: Menu = {
+    label: "Quillmarsh",
+    items: [
+      unavailable("About Quillmarsh"),
+      null,
+      command("Preferences…", "app:open-preferences"),
+      null,
+      unavailable("Services"),
+      null,
+      unavailable("Hide Quillmarsh"),
+      unavailable("Hide Others"),
+      unavailable("Show All"),
+      null,
+      ofWindow("Quit Quillmarsh", "close", "Mod+Q"),
+    ],
+  };
+  return [
+    ...(isMac ? [applicationMenu] : []),
+    {
+      label: "File",
+      items: [
+        command("New Note", "vault:new-note"),
+        command("Open Folder…", "vault:open-folder"),
+        null,
+        command("Save", "vault:save"),
+        command("Close Tab", "vault:close-tab"),
+        ...onlyOn(!isMac, null, ofWindow("Quit", "close")),
+      ],
+    },
+    {
+      label: "Edit",
+      items: [
+        ofWindow("Undo", "undo", "Mod+Z"),
+        ofWindow("Redo", "redo", "Mod+Shift+Z"),
+        null,
+        ofWindow("Cut", "cut", "Mod+X"),
+        ofWindow("Copy", "copy", "Mod+C"),
+        ofWindow("Paste", "paste", "Mod+V"),
+        ...onlyOn(isMac, ofWindow("Paste and Match Style", "paste-plain", "Mod+Shift+V")),
+        ofWindow("Delete", "delete"),
+        ...onlyOn(!isMac, null),
+        ofWindow("Select All", "select-all", "Mod+A"),
+        null,
+        // The window hears these two by itself, or else the browser searches in the page.
+        command("Find", "edit:find", "Mod+F"),
+        command("Replace", "edit:replace", "Mod+Shift+H"),
+      ],
+    },
+    {
+      label: "View",
+      items: [
+        command("Open Bible", "view:open-bible"),
+        command("Open Graph View", "view:open-graph"),
+        command("Open Canon Heatmap", "view:open-heatmap"),
+        null,
+        command("Toggle Left Sidebar", "vault:toggle-sidebar-left"),
+        command("Toggle Right Sidebar", "vault:toggle-sidebar-right"),
+        command("Toggle Reading View", "vault:toggle-reading-view"),
+        null,
+        ...onlyOn(
+          isDevelopment,
+          ofWindow("Reload", "reload", "Mod+R"),
+          ofWindow("Toggle Developer Tools", "developer-tools", "F12"),
+          null,
+        ),
+        ofWindow("Actual Size", "actual-size", "Mod+0"),
+        ofWindow("Zoom In", "zoom-in", "Mod++"),
+        ofWindow("Zoom Out", "zoom-out", "Mod+-"),
+        null,
+        ofWindow("Toggle Full Screen", "full-screen", isMac ? undefined : "F11"),
+      ],
+    },
+    {
+      label: "Library",
+      items: [
+        command("Browse Library…", "library:browse"),
+        command("Installed Resources", "library:open-installed"),
+        null,
+        command("Check for Updates", "library:check-updates"),
+      ],
+    },
+    {
+      label: "Window",
+      items: [
+        ofWindow("Minimize", "minimize"),
+        ...(isMac
+          ? [
+              ofWindow("Zoom", "maximize"),
+              null,
+              unavailable("Bring All to Front"),
+              null,
+              ofWindow("Quillmarsh", "focus"),
+            ]
+          : [ofWindow("Close", "close")]),
+      ],
+    },
+    {
+      label: "Help",
+      items: [webPage("Documentation", documentation), webPage("Report Issue", issueTracker)],
+    },
+  ];
+}
+
+function command(label: string, id: string, keys = MENU_KEYS[id]): MenuItem {
+  return { label, keys, action: { kind: "command", id } };
+}
+
+function ofWindow(label: string, action: WindowAction, keys?: string): MenuItem {
+  return { label, keys, action: { kind: "window", action } };
+}
+
+function webPage(label: string, address: string | null): MenuItem {
+  return { label, action: address === null ? null : { kind: "web-page", address } };
+}
+
+/** macOS does these for its own programs alone. */
+function unavailable(label: string): MenuItem {
+  return { label, action: null };
+}

@@ -1,0 +1,52 @@
+import { readdir, stat } from "node:fs/promises";
+import { homedir, userInfo } from "node:os";
+import { basename, join } from "node:path";
+import { appFolders, personalFolder } from "../../frame/folders";
+import type { Place } from "./records";
+
+/** The folders that a person is likely to want, as far as they exist. */
+export async function listPlaces(): Promise<Place[]> {
+  const personal: Place[] = [
+    { kind: "home", name: "Home", path: homedir() },
+    folderPlace("documents", appFolders().documents),
+    folderPlace("desktop", personalFolder("Desktop")),
+    folderPlace("downloads", personalFolder("Downloads")),
+  ];
+  const places = [...personal, ...(await listDisks())];
+  const exist = await Promise.all(places.map(({ path }) => isFolder(path)));
+  // Where the system has no folder of its own for a purpose, it names the home folder.
+  return places.filter(
+    ({ path }, i) => exist[i] && places.findIndex((place) => place.path === path) === i,
+  );
+}
+
+function folderPlace(kind: Place["kind"], path: string): Place {
+  return { kind, name: basename(path), path };
+}
+
+async function listDisks(): Promise<Place[]> {
+  if (process.platform === "win32") {
+    const letters = Array.from("ABCDEFGHIJKLMNOPQRSTUVWXYZ", (letter) => `${letter}:`);
+    return letters.map((name) => ({ kind: "disk", name, path: `${name}\\` }));
+  }
+  const { username } = userInfo();
+  const parents = ["/Volumes", `/run/media/${username}`, `/media/${username}`, "/media", "/mnt"];
+  const mounted = await Promise.all(parents.map(listMounted));
+  return [{ kind: "disk", name: "Computer", path: "/" }, ...mounted.flat()];
+}
+
+/** The folders in which another disk begins. */
+async function listMounted(parent: string): Promise<Place[]> {
+  const names = await readdir(parent).catch(() => []);
+  const device = (await stat(parent).catch(() => null))?.dev;
+  const places = names.map((name) => folderPlace("disk", join(parent, name)));
+  const devices = await Promise.all(
+    places.map(async ({ path }) => (await stat(path).catch(() => null))?.dev ?? device),
+  );
+  return places.filter((_place, i) => devices[i] !== device);
+}
+
+async function isFolder(path: string): Promise<boolean> {
+  const stats = await stat(path).catch(() => null);
+  return stats?.isDirectory() ?? false;
+}

@@ -1,0 +1,61 @@
+import { execFile, spawn } from "node:child_process";
+import { lstat } from "node:fs/promises";
+import { basename, dirname, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import { promisify } from "node:util";
+
+/**
+ * How long an opener may take to say that it has failed. On a bare desktop it lives as long as the
+ * program that it has started.
+ */
+const OPENER_TIMEOUT_MS = 2000;
+
+/** Moves a file or folder to the system's trash. When that fails, it stays where it is. */
+export async function moveToTrash(path: string): Promise<void> {
+  await lstat(path); // the package reports success for what isn't there
+  const { default: trash } = await import("trash");
+  // Or it would read the name as a pattern, and "Acts [12].md" would take "Acts 1.md" along.
+  await trash(path, { glob: false });
+}
+
+/** Opens a file or folder with the program that the system has for it. */
+export async function openPath(path: string): Promise<void> {
+  await lstat(path); // a missing file fails with a clear reason
+  const { default: open } = await import("open");
+  const opener = await open(path);
+  const exitCode = await new Promise((resolve) => {
+    if (opener.exitCode !== null) resolve(opener.exitCode);
+    opener.once("exit", resolve);
+    setTimeout(resolve, OPENER_TIMEOUT_MS).unref();
+  });
+  if (exitCode) throw new Error(`The system has no program that opens "${basename(path)}"`);
+}
+
+/** Shows a file or folder in the system's file manager, selected where that is possible. */
+export async function revealInFolder(path: string): Promise<void> {
+  if (process.platform === "darwin") {
+    await run("open", ["-R", resolve(path)]);
+  } else if (process.platform === "win32") {
+    // Its own way of quoting. It ends with an error code even when all went well.
+    const selection = `/select,"${resolve(path).replaceAll('"', "")}"`;
+    spawn("explorer.exe", [selection], { windowsVerbatimArguments: true }).on("error", () => {});
+  } else {
+    await askFileManager(path).catch(() => openPath(dirname(resolve(path))));
+  }
+}
+
+const run = promisify(execFile);
+
+/** Every larger desktop of Linux has a file manager that answers to this. */
+async function askFileManager(path: string): Promise<void> {
+  const address = pathToFileURL(path).href.replaceAll(",", "%2C"); // a comma parts the files
+  await run("dbus-send", [
+    "--session",
+    "--print-reply",
+    "--dest=org.freedesktop.FileManager1",
+    "/org/freedesktop/FileManager1",
+    "org.freedesktop.FileManager1.ShowItems",
+    `array:string:${address}`,
+    "string:",
+  ]);
+}
