@@ -1,10 +1,50 @@
+import { join } from "node:path";
+import { registerAttachmentProtocol } from "./assets/handlers";
+import { registerBibleHandlers } from "./bible/handlers";
+import { registerAppInfoHandlers } from "./frame/app-info";
 import { registerClipboardHandlers } from "./frame/clipboard";
 import { allHandlersReady } from "./frame/ipc";
+import { registerMenuHandlers } from "./frame/menu/app-menu";
+import { openInputs, takeInputsFromSystem } from "./frame/opened-inputs/opened-inputs";
+import { optionsOf } from "./frame/options.mjs";
+import { sendTelemetryPing } from "./frame/telemetry";
+import { setupAutoUpdater } from "./frame/updater";
+import { registerGraphViewHandlers } from "./graph/handlers";
+import { registerQuillmarshProtocol } from "./host/registration/registration";
+import type { LaunchOptions } from "./launch";
+import { registerLexiconHandlers } from "./lexicon/handlers";
+import { registerLinkIndexHandlers } from "./links/handlers";
+import { registerRecentsHandlers } from "./recents/handlers";
+import { registerRecoveryHandlers } from "./recovery/handlers";
 import { registerSettingsHandlers } from "./settings/handlers";
+import { registerStudyHandlers } from "./study/handlers";
 
 /** Brings up the services in their order. The window is opening meanwhile, and its page waits. */
 export function startBackEnd(): void {
+  registerStudyHandlers();
+  registerLinkIndexHandlers();
+  registerGraphViewHandlers();
+  registerBibleHandlers();
   registerSettingsHandlers();
+  registerRecentsHandlers();
+  registerRecoveryHandlers();
+  registerLexiconHandlers();
   registerClipboardHandlers();
+  registerAppInfoHandlers();
+  registerAttachmentProtocol();
+  registerMenuHandlers();
   allHandlersReady();
+}
+
+/** What follows once the window stands, or it is clear that there is none. Nobody waits for it. */
+export function startBesideWindow(options: LaunchOptions): void {
+  void openInputs(options);
+  takeInputsFromSystem();
+  // A run with a folder of its own is a test, or a trial: the desktop keeps the person's program.
+  if (!optionsOf(options.args).some((arg) => arg.startsWith("--user-data-dir"))) {
+    const command = { program: process.execPath, script: options.startScript };
+    void registerQuillmarshProtocol(command, join(options.resourcesFolder, "icon.png"));
+  }
+  setupAutoUpdater(null);
+  void sendTelemetryPing();
 }

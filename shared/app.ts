@@ -27,9 +27,13 @@ export interface OpenedFile {
   studyRoot: string | null;
 }
 
-/** What a "quillmarsh:" link asks for. `vault` is the full path of a known study. */
+/**
+ * What a "quillmarsh:" link asks for. As the window gets it, `vault` is the full path of a known
+ * study, and a link to any other has become "unknown-study" with `vault` as it was written.
+ */
 export type DeepLinkRequest =
   | { kind: "open"; vault: string; file: string }
   | { kind: "new"; vault: string; name: string }
   | { kind: "search"; vault: string; q: string }
-  | { kind: "bible"; ref: string };
+  | { kind: "bible"; ref: string }
+  | { kind: "unknown-study"; vault: string };

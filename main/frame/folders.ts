@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join, resolve } from "node:path";
+import { optionsOf } from "./options.mjs";
 import type { Launch } from "./single-instance";
 
 /** The places the back end works in; set once when the program starts. */
@@ -37,16 +38,38 @@ export function appFolders(): AppFolders {
  */
 export function chooseFolders(
   launch: Launch,
-  system: System = { platform: process.platform, env: process.env, home: homedir() },
+  system = thisSystem(),
 ): Omit<AppFolders, "resources"> {
   return {
     userData: namedFolder(launch, "--user-data-dir") ?? userDataFolder(system),
-    documents: namedFolder(launch, "--documents-dir") ?? documentsFolder(system),
+    documents: namedFolder(launch, "--documents-dir") ?? personalFolder("Documents", system),
   };
 }
 
+/** One of the folders that every person has, wherever the system keeps it. */
+export function personalFolder(
+  name: "Documents" | "Desktop" | "Downloads",
+  { platform, env, home } = thisSystem(),
+): string {
+  const usual = join(home, name);
+  if (platform === "darwin" || platform === "win32") return usual;
+  try {
+    // Written by the system in the person's language: XDG_DOCUMENTS_DIR="$HOME/Dokumente"
+    const names = readFileSync(join(configFolder(env, home), "user-dirs.dirs"), "utf8");
+    const key = name === "Downloads" ? "DOWNLOAD" : name.toUpperCase();
+    const folder = new RegExp(`^\\s*XDG_${key}_DIR="(.+)"`, "m").exec(names)?.[1];
+    return folder ? resolve(folder.replace(/^\$HOME(?=\/|$)/, home)) : usual;
+  } catch {
+    return usual;
+  }
+}
+
+function thisSystem(): System {
+  return { platform: process.platform, env: process.env, home: homedir() };
+}
+
 function namedFolder({ args, workingFolder }: Launch, option: string): string | null {
-  const arg = args.findLast((arg) => arg === option || arg.startsWith(`${option}=`));
+  const arg = optionsOf(args).findLast((arg) => arg === option || arg.startsWith(`${option}=`));
   if (arg === undefined) return null;
   const folder = arg.slice(option.length + 1);
   if (folder === "") throw new Error(`Please name the folder: ${option}=<folder>`);
@@ -58,19 +81,6 @@ function userDataFolder({ platform, env, home }: System): string {
   if (platform === "darwin") return join(home, "Library", "Application Support", name);
   if (platform === "win32") return join(env.APPDATA || join(home, "AppData", "Roaming"), name);
   return join(configFolder(env, home), name);
-}
-
-function documentsFolder({ platform, env, home }: System): string {
-  const usual = join(home, "Documents");
-  if (platform === "darwin" || platform === "win32") return usual;
-  try {
-    // Written by the system in the person's language: XDG_DOCUMENTS_DIR="$HOME/Dokumente"
-    const names = readFileSync(join(configFolder(env, home), "user-dirs.dirs"), "utf8");
-    const folder = /^\s*XDG_DOCUMENTS_DIR="(.+)"/m.exec(names)?.[1];
-    return folder ? resolve(folder.replace(/^\$HOME(?=\/|$)/, home)) : usual;
-  } catch {
-    return usual;
-  }
 }
 
 function configFolder(env: NodeJS.ProcessEnv, home: string): string {

@@ -1,5 +1,6 @@
 import { type DesktopWindow, desktop, type WindowOptions } from "../host/types";
 import { openExternalLink } from "./external-links";
+import { installAppMenu } from "./menu/app-menu";
 import { reportAllWindowsClosed } from "./windows";
 
 /** Where the window finds the program's page, and what goes along. */
@@ -28,6 +29,7 @@ async function createWindow(page: MainPage, quit: () => void): Promise<void> {
     onLeave: (url) => void openExternalLink(url),
   });
   mainWindow = window;
+  installAppMenu(window);
   void window.closed.then(async () => {
     await reportAllWindowsClosed();
     if (!desktop().staysWithoutWindow) return quit();

@@ -177,7 +177,7 @@ async function readPageFile({ pageFolder, theme }: PageServerOptions, pathname: 
   };
 }
 
-function refuse(response: ServerResponse, status: number, message: string): void {
+export function refuse(response: ServerResponse, status: number, message: string): void {
   response.writeHead(status, { "Content-Type": "text/plain; charset=utf-8" }).end(message);
 }
 

@@ -1,13 +1,16 @@
 import { EventEmitter } from "node:events";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WebSocket } from "ws";
+import { allHandlersReady, createIpcHandler } from "./ipc";
 import {
   askPagesToFinish,
   broadcast,
   connectPage,
+  deliverToMainWindow,
   onAllWindowsClosed,
   reportAllWindowsClosed,
   sendToMainWindow,
+  takeLastWords,
 } from "./windows";
 
 const closed = vi.fn();
@@ -27,7 +30,8 @@ function openPage() {
   const sent: string[] = [];
   const socket = Object.assign(new EventEmitter(), { send: (frame: string) => sent.push(frame) });
   connectPage(socket as unknown as WebSocket, "");
-  return { sent, close: () => socket.emit("close") };
+  const receive = (message: object) => socket.emit("message", JSON.stringify([message]), false);
+  return { sent, receive, close: () => socket.emit("close") };
 }
 
 test("a reload is no close, and only the last window counts", () => {
@@ -76,4 +80,28 @@ test("events reach every window, some the main window alone, and none is no fail
   broadcast("study:tree-changed", "/study");
   sendToMainWindow("menu:command", "open-study");
   expect([main.sent.length, other.sent.length]).toEqual([2, 1]);
+});
+
+test("a delivery comes again after each reload, until a page has dealt with it", () => {
+  deliverToMainWindow("study:deep-link", { kind: "bible", ref: "Ruth 1" });
+  const first = openPage();
+  const reloaded = openPage(); // it may connect before the old page has gone
+  expect([first.sent.length, reloaded.sent.length]).toEqual([1, 0]);
+  first.close();
+  expect(reloaded.sent).toEqual(first.sent);
+
+  const [{ id }] = JSON.parse(first.sent[0] ?? "");
+  reloaded.receive({ kind: "delivered", id });
+  reloaded.close();
+  expect(openPage().sent).toEqual([]);
+});
+
+test("last words count although the page's connection has ended before", async () => {
+  const write = vi.fn();
+  createIpcHandler("settings:write", write);
+  allHandlersReady();
+  openPage().close();
+  const request = { kind: "request", id: 1, name: "settings:write", args: [{}] };
+  takeLastWords("", [JSON.stringify([request])]);
+  await vi.waitFor(() => expect(write).toHaveBeenCalledOnce());
 });

@@ -1,6 +1,7 @@
 import type { WebSocket } from "ws";
 import type { EventName, Payload } from "../../shared/bridge-contract";
 import { Wire, type WireMessage } from "../../shared/wire";
+import { type AskedQuestion, answerQuestion, type Draw } from "../host/drawing";
 import { answerRequest, takeMessage } from "./ipc";
 
 /** How long a page may take to come back before it counts as closed: a reload is no close. */
@@ -13,8 +14,22 @@ export interface ConnectedPage {
   send<Name extends EventName>(name: Name, ...payload: Payload<Name>): void;
 }
 
+interface Delivery {
+  name: EventName;
+  payload: unknown[];
+  /** The page that has it now. */
+  page: Page | null;
+}
+
 /** In the order in which they connected. */
 const pages = new Set<Page>();
+/** Those that went just now. While the back end is busy, their last words come after their end. */
+const goingPages = new Set<Page>();
+/** The one that made the newest request. */
+let askingPage: Page | null = null;
+/** What the main window has not dealt with yet, by its id and in the order in which it came. */
+const deliveries = new Map<number, Delivery>();
+let lastDeliveryId = 0;
 const closeHooks: (() => void)[] = [];
 let haveCloseHooksRun = false;
 let reloadTimer: NodeJS.Timeout | undefined;
@@ -32,6 +47,31 @@ export function sendToMainWindow<Name extends EventName>(
   const [mainWindow] = pages;
   mainWindow?.send(name, ...payload);
 }
+
+/**
+ * Sends the main window an event that must not get lost. It waits until someone there subscribes,
+ * and comes again when the page goes before the promise that its handler returns has resolved.
+ */
+export function deliverToMainWindow<Name extends EventName>(
+  name: Name,
+  ...payload: Payload<Name>
+): void {
+  deliveries.set(++lastDeliveryId, { name, payload, page: null });
+  sendDeliveries();
+}
+
+function sendDeliveries(): void {
+  const [mainWindow] = pages;
+  if (!mainWindow) return;
+  for (const [id, delivery] of deliveries) {
+    if (delivery.page !== mainWindow) mainWindow.deliver(id, delivery);
+    delivery.page = mainWindow;
+  }
+}
+
+/** For pages that the host can't reach itself: draws over the one that the person uses just now. */
+export const drawInPage: Draw = async (drawing, questions) =>
+  askingPage?.draw(drawing, questions) ?? null;
 
 /** Runs `hook` each time that the last window has closed, in the order of registration. */
 export function onAllWindowsClosed(hook: () => void): void {
@@ -63,15 +103,19 @@ export function connectPage(socket: WebSocket, id: string): void {
   pages.add(page);
   clearTimeout(reloadTimer);
   haveCloseHooksRun = false;
+  sendDeliveries();
   socket.on("close", () => {
     pages.delete(page);
+    goingPages.add(page);
+    setTimeout(() => goingPages.delete(page), LAST_WORDS_TIMEOUT_MS).unref();
+    sendDeliveries(); // after a reload the new page may have come before the old one went
     if (pages.size === 0) reloadTimer = setTimeout(runCloseHooks, RELOAD_TIMEOUT_MS).unref();
   });
 }
 
 /** Takes what a leaving page hands over beside its socket, which may be cut off too early. */
 export function takeLastWords(pageId: string, frames: (string | Uint8Array)[]): void {
-  const page = Array.from(pages).findLast(({ id }) => id === pageId);
+  const page = [...goingPages, ...pages].findLast(({ id }) => id === pageId);
   page?.takeLastWords(frames);
 }
 
@@ -96,6 +140,8 @@ class Page implements ConnectedPage {
   #handedOver = new Set<number>();
   /** Those who wait for its last words. */
   #finishing: (() => void)[] = [];
+  #questions = {};
+  #choose = (_choice: unknown) => {};
 
   constructor(socket: WebSocket, id: string) {
     this.id = id;
@@ -112,12 +158,28 @@ class Page implements ConnectedPage {
       }
     });
     socket.on("error", (error) => console.error("[bridge] a page's connection failed", error));
-    socket.on("close", () => this.#tellFinished());
+    socket.on("close", () => {
+      this.#tellFinished();
+      this.#choose(null);
+      if (askingPage === this) askingPage = null;
+    });
   }
 
   send(name: EventName, ...payload: unknown[]): void {
     this.#wire.send({ kind: "event", name, payload });
   }
+
+  deliver(id: number, { name, payload }: Delivery): void {
+    this.#wire.send({ kind: "delivery", id, name, payload });
+  }
+
+  draw: Draw = (drawing, questions) => {
+    this.#questions = questions;
+    this.#wire.send({ kind: "draw", drawing });
+    return new Promise((resolve) => {
+      this.#choose = resolve;
+    });
+  };
 
   /** Resolves when the page has sent its last words, or has gone. */
   finish(): Promise<void> {
@@ -144,14 +206,26 @@ class Page implements ConnectedPage {
 
   #take(message: WireMessage): void {
     if (message.kind === "request") {
+      askingPage = this;
       this.#newestRequest = message.id;
       if (this.#handedOver.has(message.id)) return;
       void this.#answer(message.id, message.name, message.args);
     } else if (message.kind === "message") {
       void takeMessage(this, message.name, message.payload);
+    } else if (message.kind === "delivered") {
+      deliveries.delete(message.id);
     } else if (message.kind === "finished") {
       this.#tellFinished();
+    } else if (message.kind === "choice") {
+      this.#choose(message.choice);
+    } else if (message.kind === "host-question") {
+      void this.#answerDrawing(message.question as AskedQuestion);
     }
+  }
+
+  async #answerDrawing(question: AskedQuestion): Promise<void> {
+    const answer = await answerQuestion(this.#questions, question);
+    this.#wire.send({ kind: "host-answer", answer });
   }
 
   async #answer(id: number, name: string, args: unknown[]): Promise<void> {

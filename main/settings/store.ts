@@ -1,5 +1,6 @@
 import { copyFile, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { SerialQueue } from "../../shared/serial-queue";
 import {
   type AppSettings,
   defaultSettings,
@@ -8,7 +9,6 @@ import {
 } from "../../shared/settings";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { appFolders } from "../frame/folders";
-import { SerialQueue } from "../frame/serial-queue";
 import { parseSettings, SETTINGS_FILE } from "./settings-file";
 
 /**
