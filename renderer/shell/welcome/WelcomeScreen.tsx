@@ -1,0 +1,189 @@
+import { useEffect, useRef, useState } from "react";
+import type { RecentStudy } from "../../../shared/study";
+import { Logo } from "../../ui/Logo";
+import { ActionEntry, ActionList } from "./ActionList";
+import { Sign } from "./Sign";
+import { StudiesSidebar } from "./StudiesSidebar";
+import { ThemeButton } from "./ThemeButton";
+import styles from "./WelcomeScreen.module.css";
+
+interface WelcomeScreenProps {
+  /** The latest first. */
+  recents: RecentStudy[];
+  onOpenRecent: (path: string) => void;
+  onRemoveRecent: (path: string) => void;
+  onPickFolder: () => void;
+  onOpenStarterStudy: () => void;
+  /** Whether a folder is being chosen or the starter study made. */
+  busy: boolean;
+  /** Why the last study could not be opened. */
+  error: string | null;
+  appVersion: string;
+  onToggleTheme: () => void;
+}
+
+/** What fills the window while no study is open. */
+export function WelcomeScreen({
+  recents,
+  onOpenRecent,
+  onRemoveRecent,
+  onPickFolder,
+  onOpenStarterStudy,
+  busy,
+  error,
+  appVersion,
+  onToggleTheme,
+}: WelcomeScreenProps) {
+  const [isDrawerOpen, setDrawerOpen] = useState(false);
+  const drawerEntry = useRef<HTMLButtonElement>(null);
+  const closeDrawer = () => setDrawerOpen(false);
+
+  useEffect(() => {
+    if (!isDrawerOpen) return;
+    const closeOnEscape = ({ key }: KeyboardEvent) => {
+      if (key === "Escape") setDrawerOpen(false);
+    };
+    document.addEventListener("keydown", closeOnEscape);
+    return () => {
+      document.removeEventListener("keydown", closeOnEscape);
+      drawerEntry.current?.focus();
+    };
+  }, [isDrawerOpen]);
+  useFocusAfter(busy);
+
+  return (
+    <div className={styles.screen}>
+      <div className={styles.content} inert={isDrawerOpen}>
+        <div className={styles.marsh} />
+        <div className={styles.scroller}>
+          <main className={styles.column}>
+            <Masthead version={appVersion} />
+            <Hero />
+            <Description />
+            <ActionList>
+              <ActionEntry
+                number="I"
+                title="Open guided starter study"
+                hint="A safe sample study you can edit or delete."
+                isBusy={busy}
+                onClick={onOpenStarterStudy}
+              />
+              <ActionEntry
+                number="II"
+                title="Open an existing folder"
+                hint="Reopen a recent study or browse for one on disk."
+                ref={drawerEntry}
+                onClick={recents.length === 0 ? onPickFolder : () => setDrawerOpen(true)}
+              />
+              <ActionEntry
+                number="III"
+                title="Begin a new study"
+                hint="Choose a parent; we will not touch anything outside it."
+                isBusy={busy}
+                onClick={onPickFolder}
+              />
+              <ActionEntry
+                number="IV"
+                title="Sign in to Quillmarsh Sync"
+                suffix="— forthcoming"
+                hint="Pull a cloud-synced study to this device."
+              />
+            </ActionList>
+          </main>
+          <div className={styles.foot}>
+            <ErrorLine error={error} />
+            <Colophon version={appVersion} />
+          </div>
+        </div>
+        <div className={styles.dragStrip} />
+        <div className={styles.corner}>
+          <ThemeButton onClick={onToggleTheme} />
+        </div>
+      </div>
+      <StudiesSidebar
+        isOpen={isDrawerOpen}
+        onClose={closeDrawer}
+        recents={recents}
+        onOpenRecent={(path) => {
+          closeDrawer();
+          onOpenRecent(path);
+        }}
+        onRemoveRecent={onRemoveRecent}
+        onPickFolder={onPickFolder}
+        busy={busy}
+      />
+    </div>
+  );
+}
+
+/** Gives the focus back to the button that lost it by being disabled for a while. */
+function useFocusAfter(busy: boolean): void {
+  useEffect(() => {
+    if (!busy) return;
+    const focused = document.activeElement;
+    return () => {
+      if (document.activeElement === document.body) (focused as HTMLElement | null)?.focus();
+    };
+  }, [busy]);
+}
+
+function Masthead({ version }: { version: string }) {
+  return (
+    <header className={styles.masthead}>
+      <Logo size={72} className={styles.logo} />
+      <div>
+        <p className={styles.name}>Quillmarsh</p>
+        <p className={styles.volume}>LIBER · VOL. {version}</p>
+      </div>
+      <hr />
+    </header>
+  );
+}
+
+function Hero() {
+  return (
+    <div className={styles.hero}>
+      <h1>
+        <em>In the beginning</em> was the{"\u00a0"}Word.
+      </h1>
+      <p className={styles.verse}>John 1:1</p>
+    </div>
+  );
+}
+
+function Description() {
+  return (
+    <p className={styles.description}>
+      A study desk for Scripture: notes in plain Markdown, the Bible beside them, and the threads
+      between drawn as a graph.
+    </p>
+  );
+}
+
+function ErrorLine({ error }: { error: string | null }) {
+  const line = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    if (error !== null) line.current?.scrollIntoView({ block: "nearest" }); // for a low window
+  }, [error]);
+
+  return (
+    <div ref={line} className={styles.error} role="alert">
+      {error !== null && <p>‡ {error}</p>}
+    </div>
+  );
+}
+
+function Colophon({ version }: { version: string }) {
+  return (
+    <footer className={styles.colophon}>
+      <p>
+        <Sign kind="❦" /> Quillmarsh · pre-release manuscript {version} · your files remain on your
+        machine.
+      </p>
+      <p>
+        <span className={styles.credit}>Crafted by</span> its contributors
+      </p>
+    </footer>
+  );
+}
