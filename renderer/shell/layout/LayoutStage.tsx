@@ -1,0 +1,38 @@
+import { useEffect } from "react";
+import type { PersistedWorkspace, StudyTreeNode } from "../../../shared/study";
+import { useStore } from "../../stores/store";
+import { layoutActions, paneInputs, studyNotes, workspace } from "../services";
+import { useThemeManager } from "../useThemeManager";
+import { StudyLayout } from "./StudyLayout";
+
+interface LayoutStageProps {
+  studyRoot: StudyTreeNode;
+  layout: PersistedWorkspace;
+  /** Whether the right column has something to show beside notes and the graph. */
+  hasRightSidebar?: boolean;
+  canvasFocusMode?: boolean;
+}
+
+const NO_LINKS = { fileMeta: new Map() };
+
+/** The window's frame with more than the program puts into it as yet, for its tests. */
+export function LayoutStage({ layout, hasRightSidebar, ...props }: LayoutStageProps) {
+  const { toggleTheme } = useThemeManager();
+  useEffect(() => workspace.dispatch({ type: "RESTORE", persisted: layout }), [layout]);
+  useEffect(() => studyNotes.setTree(props.studyRoot), [props.studyRoot]);
+  const sidebar = <p>Something to read beside the notes</p>;
+  return (
+    <StudyLayout
+      {...props}
+      canvases={[]}
+      studyNotes={useStore(studyNotes)}
+      fileOrder={{}}
+      linkIndex={NO_LINKS}
+      workspace={useStore(workspace)}
+      actions={layoutActions}
+      paneInputs={paneInputs}
+      onToggleTheme={toggleTheme}
+      rightSidebars={hasRightSidebar ? { graph: sidebar, note: sidebar } : undefined}
+    />
+  );
+}

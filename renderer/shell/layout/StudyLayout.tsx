@@ -1,0 +1,162 @@
+import type { ReactNode } from "react";
+import type { TabPath } from "../../../shared/workspace";
+import { type DockActions, MacDock } from "../../sidebar/MacDock";
+import type { PanelActions } from "../../sidebar/panel-context";
+import { useStore } from "../../stores/store";
+import { ToastContainer } from "../../ui/ToastContainer";
+import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
+import { findHoistedSplitGroups, HoistedTabBars } from "../../workspace/panes/HoistedTabBars";
+import type { PaneInputs } from "../../workspace/panes/pane-inputs";
+import { WorkspacePanes } from "../../workspace/panes/WorkspacePanes";
+import type { WorkspaceState } from "../../workspace/reducer";
+import { isCanvasPath } from "../../workspace/tab-paths";
+import { TabBand } from "../../workspace/tabs/TabBand";
+import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
+import { findGroup } from "../../workspace/tree";
+import type { Workspace } from "../../workspace/workspace";
+import { Column } from "./Column";
+import { collapsing } from "./collapsing";
+import {
+  chooseRightSidebar,
+  LEFT_COLUMN_WIDTH,
+  RIGHT_COLUMN_WIDTHS,
+  type RightSidebar,
+  useRoomForNotes,
+} from "./columns";
+import { Header } from "./Header";
+import { LeftColumn } from "./LeftColumn";
+import type { StudyContents } from "./LeftPanel";
+import styles from "./StudyLayout.module.css";
+
+/**
+ * What the frame and its panels can ask of the window. Build it once: each new record draws header
+ * and columns anew.
+ */
+export interface LayoutActions extends PanelActions, DockActions {
+  /** The workspace's own: it opens and closes the columns. */
+  dispatch: Workspace["dispatch"];
+  /** Creates a note at the study's root and opens it in the focused pane. */
+  onCreateNote: () => void;
+  /** Asks for a name first. */
+  onCreateTopic: () => void;
+  /** Creates a folder at the study's root. */
+  onCreateFolder: () => void;
+  /** Sets an empty pane beside the focused one. */
+  onSplitActive: () => void;
+  onMoveTab: (path: TabPath, fromGroupId: string, toGroupId: string, toIndex: number) => void;
+  onCloseStudy: () => void;
+}
+
+interface StudyLayoutProps extends StudyContents {
+  workspace: WorkspaceState;
+  actions: LayoutActions;
+  /** For strips and panes; built once, too. */
+  paneInputs: PaneInputs;
+  /** Apart from the actions, as it changes with the settings. */
+  onToggleTheme: () => void;
+  /** What the right column shows. A sidebar that is left out has nothing to show. */
+  rightSidebars?: Partial<Record<RightSidebar, ReactNode>>;
+  /** Whether a focused canvas has the window for itself. */
+  canvasFocusMode?: boolean;
+}
+
+/** The window while a study is open: header, columns and panes, and what lies above them. */
+export function StudyLayout({
+  workspace,
+  actions,
+  paneInputs,
+  onToggleTheme,
+  rightSidebars = {},
+  canvasFocusMode = false,
+  ...studyContents
+}: StudyLayoutProps) {
+  const { root, activeGroupId, leftSidebarOpen, leftSidebarPanel } = workspace;
+  const activeFilePath = findGroup(root, activeGroupId)?.activeTab ?? null;
+  const isFrameHidden = canvasFocusMode && isCanvasPath(activeFilePath);
+  const hoistedSplitGroups = findHoistedSplitGroups(root);
+
+  const rightSidebar = chooseRightSidebar(activeFilePath);
+  const rightSidebarOpen = workspace.rightSidebarOpen && rightSidebars[rightSidebar] !== undefined;
+  const rightColumnWidth = RIGHT_COLUMN_WIDTHS[rightSidebar];
+  const shownWidths = {
+    left: leftSidebarOpen ? LEFT_COLUMN_WIDTH : 0,
+    right: rightSidebarOpen ? rightColumnWidth : 0,
+  };
+  useRoomForNotes(shownWidths, actions.dispatch);
+
+  const { allCollapsed, ...generations } = useStore(collapsing);
+
+  return (
+    <>
+      <WorkspaceDnd root={root} onMoveTab={actions.onMoveTab}>
+        <div className={styles.frame}>
+          {!isFrameHidden && (
+            <>
+              <Header
+                root={root}
+                leftPanel={leftSidebarPanel}
+                allCollapsed={allCollapsed}
+                leftWidth={shownWidths.left}
+                rightWidth={shownWidths.right}
+                hasRightSidebar={Object.keys(rightSidebars).length > 0}
+                actions={actions}
+                paneInputs={paneInputs}
+                onToggleTheme={onToggleTheme}
+              />
+              <LeftColumn
+                {...studyContents}
+                {...generations}
+                isOpen={leftSidebarOpen}
+                panel={leftSidebarPanel}
+                activeFilePath={activeFilePath}
+                actions={actions}
+              />
+            </>
+          )}
+          <main className={styles.main} data-tour="editor-area">
+            {!isFrameHidden &&
+              (hoistedSplitGroups ? (
+                <HoistedTabBars
+                  hoistedSplitGroups={hoistedSplitGroups}
+                  activeGroupId={activeGroupId}
+                  leftSidebarOpen={leftSidebarOpen}
+                  rightSidebarOpen={rightSidebarOpen}
+                  inputs={paneInputs}
+                />
+              ) : (
+                <TabBand />
+              ))}
+            <WorkspacePanes
+              root={root}
+              activeGroupId={activeGroupId}
+              contents={workspace.contents}
+              canvasFocusMode={isFrameHidden}
+              inputs={paneInputs}
+            />
+          </main>
+          {!isFrameHidden && (
+            <Column
+              side="right"
+              label="Right sidebar"
+              isOpen={rightSidebarOpen}
+              width={rightColumnWidth}
+            >
+              {rightSidebar !== "bible" && <div className={styles.belowHeader} />}
+              {(rightSidebarOpen || rightSidebar !== "graph") && rightSidebars[rightSidebar]}
+            </Column>
+          )}
+        </div>
+      </WorkspaceDnd>
+      <ToastContainer />
+      <TooltipProvider />
+      {!isFrameHidden && (
+        <MacDock
+          activePanel={leftSidebarPanel}
+          sidebarOpen={leftSidebarOpen}
+          aiActive={false}
+          actions={actions}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,128 @@
+import type { Api } from "../../../shared/bridge-contract";
+import { basename } from "../../../shared/paths";
+import type { RecentStudy } from "../../../shared/study";
+import { Store } from "../../stores/store";
+
+const MAX_RECENTS = 20;
+
+/** Where earlier versions kept the list, in the window's local storage. */
+const LAST_VAULT_KEY = "quillmarsh:lastVault";
+const LEGACY_KEYS = ["quillmarsh:recentStudies", "quillmarsh:recentVaults", LAST_VAULT_KEY];
+
+/**
+ * The window's copy of the recent studies, newest first. A change is always made to the list that
+ * was really read, so that a study opened early, or after a failed read, replaces no others.
+ */
+export class Recents extends Store<RecentStudy[]> {
+  #backEnd: Api["recents"];
+  #storage: Storage;
+  #reading: Promise<void> | null = null;
+  #lastChange: Promise<void> = Promise.resolve();
+
+  constructor(backEnd: Api["recents"], storage: Storage) {
+    super([]);
+    this.#backEnd = backEnd;
+    this.#storage = storage;
+  }
+
+  /** Reads the list unless it has been read. */
+  load(): Promise<void> {
+    this.#reading ??= this.#read().catch((error) => {
+      this.#reading = null; // the next change tries again
+      throw error;
+    });
+    return this.#reading;
+  }
+
+  /** Makes a new list from the current one and stores it. */
+  change(update: (list: RecentStudy[]) => RecentStudy[]): Promise<void> {
+    const change = this.#lastChange.then(async () => {
+      await this.load();
+      this.setState(update(this.getState()));
+      await writeRecents(this.#backEnd, this.getState());
+    });
+    this.#lastChange = change.catch(() => {});
+    return change;
+  }
+
+  async #read(): Promise<void> {
+    this.setState(await readRecents(this.#backEnd, this.#storage));
+  }
+}
+
+/** The list with the study first, as it has just been opened. */
+export function touchRecent(list: RecentStudy[], path: string): RecentStudy[] {
+  const entry = { name: basename(path), path, lastOpenedAt: Date.now() };
+  return [entry, ...removeRecent(list, path)].slice(0, MAX_RECENTS);
+}
+
+export function removeRecent(list: RecentStudy[], path: string): RecentStudy[] {
+  return list.filter((entry) => entry.path !== path);
+}
+
+async function readRecents(backEnd: Api["recents"], storage: Storage): Promise<RecentStudy[]> {
+  const list = await backEnd.read();
+  if (list.length > 0) return list.slice(0, MAX_RECENTS);
+  return drainLocalStorage(storage, (legacy) => writeRecents(backEnd, legacy));
+}
+
+function writeRecents(backEnd: Api["recents"], list: RecentStudy[]): Promise<void> {
+  return backEnd.write(list.slice(0, MAX_RECENTS));
+}
+
+/** Moves the list of an earlier version out of local storage. It leaves only once it is stored. */
+async function drainLocalStorage(
+  storage: Storage,
+  store: (list: RecentStudy[]) => Promise<void>,
+): Promise<RecentStudy[]> {
+  const found = findLegacyRecents(storage);
+  if (!found) return [];
+  if (found.length > 0) await store(found);
+  for (const key of LEGACY_KEYS) storage.removeItem(key);
+  return found;
+}
+
+/** `null` when there is nothing to move. */
+function findLegacyRecents(storage: Storage): RecentStudy[] | null {
+  let found: RecentStudy[] | null = null;
+  for (const key of LEGACY_KEYS) {
+    const text = readItem(storage, key);
+    if (!text) continue;
+    const value = parseJson(text);
+    if (Array.isArray(value)) {
+      found = value.filter(isRecentStudy).slice(0, MAX_RECENTS);
+      if (found.length > 0) return found;
+    } else if (value === undefined && key === LAST_VAULT_KEY) {
+      return touchRecent([], text); // a bare path
+    }
+  }
+  return found;
+}
+
+function readItem(storage: Storage, key: string): string | null {
+  try {
+    return storage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+/** `undefined` when the text is no JSON. */
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function isRecentStudy(value: unknown): value is RecentStudy {
+  if (typeof value !== "object" || value === null) return false;
+  const { name, path, lastOpenedAt } = value as Record<string, unknown>;
+  return (
+    typeof name === "string" &&
+    typeof path === "string" &&
+    path !== "" &&
+    typeof lastOpenedAt === "number"
+  );
+}

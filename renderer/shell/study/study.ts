@@ -1,0 +1,193 @@
+import type { Api } from "../../../shared/bridge-contract";
+import type { StudyTreeNode } from "../../../shared/study";
+import type { OpenNotes } from "../../notes/openNotes";
+import { Store } from "../../stores/store";
+import { errorText } from "../../ui/error-text";
+import { walkGroups } from "../../workspace/tree";
+import type { Workspace } from "../../workspace/workspace";
+import { LayoutWriter } from "./layout-writer";
+import { type Recents, removeRecent, touchRecent } from "./recents";
+
+export interface StudyState {
+  /** The open study's folder with all its notes; `null` shows the welcome screen. */
+  root: StudyTreeNode | null;
+  canvases: StudyTreeNode[];
+  /** Whether a folder is being chosen or the starter study made. */
+  isBusy: boolean;
+  /** Why the last study could not be opened. */
+  error: string | null;
+}
+
+interface StudyDeps {
+  backEnd: Api["study"];
+  workspace: Workspace;
+  notes: OpenNotes;
+  recents: Recents;
+}
+
+const NO_STUDY = { root: null, canvases: [] };
+
+/** The open study: opens, follows and closes its folder, and keeps its tabs and panes. */
+export class Study extends Store<StudyState> {
+  #deps: StudyDeps;
+  #layout: LayoutWriter | null = null;
+  /** Counts what opens or closes a study: a slow answer to an earlier one is dropped. */
+  #turn = 0;
+  #lastLoad: Promise<boolean> = Promise.resolve(false);
+  #refreshes = 0;
+
+  constructor(deps: StudyDeps) {
+    super({ ...NO_STUDY, isBusy: false, error: null });
+    this.#deps = deps;
+  }
+
+  /**
+   * Opens the folder as it was left. Resolves false when it can't be listed, came too late, or a note
+   * of the open study can't be written.
+   */
+  loadStudy = (path: string): Promise<boolean> => {
+    this.#lastLoad = this.#load(path);
+    return this.#lastLoad;
+  };
+
+  /** Resolves when no study is being opened. */
+  settled = async (): Promise<void> => {
+    let load: Promise<boolean>;
+    do {
+      load = this.#lastLoad;
+      await load;
+    } while (load !== this.#lastLoad);
+  };
+
+  /** Says on the welcome screen what could not be opened. */
+  showError = (error: string): void => this.#change({ error });
+
+  async #load(path: string): Promise<boolean> {
+    const { backEnd, workspace, notes, recents } = this.#deps;
+    const turn = await this.#close();
+    if (turn === null) return false;
+    this.#change({ error: null });
+    try {
+      const [root, layout] = await Promise.all([
+        backEnd.listFiles(path),
+        backEnd.readWorkspace(path).catch((error) => {
+          console.error("[App.read-workspace]", error);
+          return null;
+        }),
+      ]);
+      if (turn !== this.#turn) return false;
+      if (layout) workspace.dispatch({ type: "RESTORE", persisted: layout });
+      this.#layout = new LayoutWriter(backEnd, workspace, path);
+      this.#change({ root });
+    } catch (error) {
+      if (turn !== this.#turn) return false;
+      this.#change({ error: errorText(error) });
+      void recents.change((list) => removeRecent(list, path)).catch(logAs("App.write-recents"));
+      return false;
+    }
+    for (const { activeTab } of walkGroups(workspace.getState().root)) {
+      if (activeTab) void notes.loadFileContent(activeTab);
+    }
+    void recents.change((list) => touchRecent(list, path)).catch(logAs("App.write-recents"));
+    void backEnd.allowAttachmentRoot(path).catch(logAs("App.allow-attachment-root"));
+    void backEnd.watch(path).catch(logAs("App.watch-start"));
+    void this.#listCanvases("App.list-canvases");
+    return true;
+  }
+
+  /** Asks for a folder and opens it. */
+  handlePick = (): Promise<void> =>
+    this.#whileBusy(async () => {
+      const path = await this.#deps.backEnd.pickFolder();
+      if (path !== null) await this.loadStudy(path);
+    });
+
+  /** Makes a fresh copy of the starter study, opens it and hands its first note to `openFile`. */
+  handleOpenStarterStudy = (openFile: (path: string) => Promise<void>): Promise<void> =>
+    this.#whileBusy(async () => {
+      const { rootPath, startFilePath } = await this.#deps.backEnd.createStarterStudy();
+      if (await this.loadStudy(rootPath)) await openFile(startFilePath);
+    });
+
+  handleRemoveRecent = (path: string): void => {
+    void this.#deps.recents
+      .change((list) => removeRecent(list, path))
+      .catch(logAs("App.write-recents"));
+  };
+
+  /** Writes what is open and returns to the welcome screen. A note that can't be written prevents it. */
+  handleCloseStudy = async (): Promise<void> => {
+    if ((await this.#close()) !== null) this.#change({ error: null });
+  };
+
+  /** Lists the open study again. */
+  refreshTree = async (): Promise<void> => {
+    const open = this.getState().root;
+    if (!open) return;
+    const refresh = ++this.#refreshes;
+    try {
+      const root = await this.#deps.backEnd.listFiles(open.path);
+      const isWanted = refresh === this.#refreshes && this.getState().root?.path === open.path;
+      if (isWanted) this.#change({ root });
+    } catch (error) {
+      console.error("[App.refresh-tree]", error);
+    }
+  };
+
+  /** Follows what happens in the study's folder. Returns the way to end it. */
+  followChanges = (): (() => void) =>
+    this.#deps.backEnd.onTreeChanged((path) => {
+      if (path !== this.getState().root?.path) return;
+      void this.refreshTree();
+      void this.#listCanvases("App.list-canvases-refresh");
+    });
+
+  /** Writes the arrangement at once, without waiting, as the window is about to go. */
+  sayLastWords = (): void => {
+    void this.#layout?.flush().catch(() => {}); // nobody is left to tell
+  };
+
+  /** Resolves `null`, and leaves the study open, when a note can't be written. */
+  async #close(): Promise<number | null> {
+    if (!(await this.#deps.notes.finish())) return null;
+    const turn = ++this.#turn;
+    const layout = this.#layout;
+    this.#layout = null;
+    await layout?.end().catch(logAs("App.close-study-persist-workspace"));
+    if (turn !== this.#turn) return turn;
+    const wasOpen = this.getState().root !== null;
+    this.#deps.workspace.dispatch({ type: "RESET" });
+    this.#change(NO_STUDY);
+    if (wasOpen) void this.#deps.backEnd.unwatch().catch(logAs("App.watch-stop"));
+    return turn;
+  }
+
+  async #listCanvases(context: string): Promise<void> {
+    const path = this.getState().root?.path;
+    if (path === undefined) return;
+    const canvases = await this.#deps.backEnd.listCanvases(path).catch((error) => {
+      console.error(`[${context}]`, error);
+      return null;
+    });
+    if (canvases && this.getState().root?.path === path) this.#change({ canvases });
+  }
+
+  async #whileBusy(work: () => Promise<void>): Promise<void> {
+    this.#change({ isBusy: true });
+    try {
+      await work();
+    } catch (error) {
+      this.#change({ error: errorText(error) });
+    } finally {
+      this.#change({ isBusy: false });
+    }
+  }
+
+  #change(changes: Partial<StudyState>): void {
+    this.setState({ ...this.getState(), ...changes });
+  }
+}
+
+function logAs(context: string) {
+  return (error: unknown) => console.error(`[${context}]`, error);
+}

@@ -1,0 +1,40 @@
+import { useEffectEvent, useLayoutEffect } from "react";
+
+/** A dialog or menu above the page. */
+interface Layer {
+  /** Hears a key before the page does. What the layer takes, it prevents. */
+  hearKey: (event: KeyboardEvent) => void;
+  /** Another layer has come above it. */
+  onCovered?: () => void;
+}
+
+/** From the lowest to the one on top, which alone hears the keys. */
+const layers: Layer[] = [];
+
+/** Makes a component the top layer for as long as it is drawn. */
+export function useTopLayer(layer: Layer): void {
+  const hearKey = useEffectEvent((event: KeyboardEvent) => layer.hearKey(event));
+  const onCovered = useEffectEvent(() => layer.onCovered?.());
+  // Before the next picture, so that no key gets past it.
+  useLayoutEffect(
+    () => openLayer({ hearKey: (event) => hearKey(event), onCovered: () => onCovered() }),
+    [],
+  );
+}
+
+function openLayer(layer: Layer): () => void {
+  layers.at(-1)?.onCovered?.();
+  if (layers.length === 0) window.addEventListener("keydown", passKeyOn, { capture: true });
+  layers.push(layer);
+  return () => {
+    layers.splice(layers.indexOf(layer), 1);
+    if (layers.length === 0) window.removeEventListener("keydown", passKeyOn, { capture: true });
+  };
+}
+
+function passKeyOn(event: KeyboardEvent): void {
+  // The input method has its own use for Enter, Escape and the arrows while it composes a word.
+  if (event.isComposing || event.keyCode === 229) return;
+  layers.at(-1)?.hearKey(event);
+  if (event.defaultPrevented) event.stopImmediatePropagation();
+}

@@ -1,0 +1,139 @@
+import { useState } from "react";
+import type { PaneNode, TabPath } from "../../shared/workspace";
+import { createSaveProblemActions } from "../note-pane/save-problems";
+import { OpenNotes } from "../notes/openNotes";
+import { Scripture } from "../scripture/scripture";
+import { NoteViews } from "../shell/note-views";
+import { useStore } from "../stores/store";
+import { IconButton, SplitSquareHorizontalIcon } from "../ui/icons";
+import { findHoistedSplitGroups, HoistedTabBars } from "./panes/HoistedTabBars";
+import type { PaneInputs } from "./panes/pane-inputs";
+import { WorkspacePanes } from "./panes/WorkspacePanes";
+import { GroupTabBar } from "./tabs/GroupTabBar";
+import { TabBand } from "./tabs/TabBand";
+import { WorkspaceDnd } from "./tabs/WorkspaceDnd";
+import { findFirstGroup } from "./tree";
+import { Workspace } from "./workspace";
+
+interface WorkspaceStageProps {
+  root: PaneNode;
+  /** The texts of notes by their paths. */
+  notes?: Record<TabPath, string>;
+  /** Hears what was asked for beyond the arrangement. */
+  onAsked?: (request: string, target: string) => void;
+}
+
+/** Tabs and panes as they stand in the window, without the rest of it, for their tests. */
+export function WorkspaceStage({ root, notes = {}, onAsked }: WorkspaceStageProps) {
+  const [workspace] = useState(() => openWorkspace(root));
+  const [inputs] = useState(() => makeInputs(workspace, notes, onAsked));
+  const state = useStore(workspace);
+  const hoisted = findHoistedSplitGroups(state.root);
+  return (
+    <WorkspaceDnd
+      root={state.root}
+      onMoveTab={(path, fromGroupId, toGroupId, toIndex) =>
+        workspace.dispatch({ type: "MOVE_TAB", path, fromGroupId, toGroupId, toIndex })
+      }
+    >
+      <div style={{ display: "flex", flexDirection: "column", height: "100%" }}>
+        <IconButton
+          title="Split pane"
+          style={{ position: "fixed", top: 4, right: 4, zIndex: 1 }}
+          onClick={() => {
+            const groupId = workspace.getState().activeGroupId;
+            workspace.dispatch({ type: "SPLIT_GROUP", groupId, direction: "horizontal" });
+          }}
+        >
+          <SplitSquareHorizontalIcon size={18} />
+        </IconButton>
+        {hoisted ? (
+          <HoistedTabBars
+            hoistedSplitGroups={hoisted}
+            activeGroupId={state.activeGroupId}
+            leftSidebarOpen={state.leftSidebarOpen}
+            rightSidebarOpen={state.rightSidebarOpen}
+            inputs={inputs}
+          />
+        ) : (
+          <TabBand>
+            {state.root.kind === "tabs" && (
+              <GroupTabBar group={state.root} size="large" inputs={inputs} />
+            )}
+          </TabBand>
+        )}
+        <WorkspacePanes
+          root={state.root}
+          activeGroupId={state.activeGroupId}
+          contents={state.contents}
+          canvasFocusMode={false}
+          inputs={inputs}
+        />
+      </div>
+    </WorkspaceDnd>
+  );
+}
+
+function openWorkspace(root: PaneNode): Workspace {
+  const workspace = new Workspace();
+  const persisted = {
+    version: 2 as const,
+    root,
+    activeGroupId: findFirstGroup(root).id,
+    leftSidebarOpen: false,
+    rightSidebarOpen: false,
+    leftSidebarPanel: "topics" as const,
+  };
+  workspace.dispatch({ type: "RESTORE", persisted });
+  return workspace;
+}
+
+function makeInputs(
+  workspace: Workspace,
+  texts: Record<TabPath, string>,
+  onAsked?: WorkspaceStageProps["onAsked"],
+): PaneInputs {
+  const { dispatch } = workspace;
+  const notes = new OpenNotes(makeDisk(texts), workspace);
+  return {
+    onFocusGroup: (groupId) => dispatch({ type: "FOCUS_GROUP", groupId }),
+    onActivateTab: (groupId, path) => dispatch({ type: "ACTIVATE_TAB", groupId, path }),
+    onCloseTab: (groupId, path) => dispatch({ type: "CLOSE_TAB", groupId, path }),
+    onTogglePinTab: (groupId, path) => dispatch({ type: "TOGGLE_PIN_TAB", groupId, path }),
+    onNavigateBack: (groupId) => dispatch({ type: "NAVIGATE_BACK", groupId }),
+    onNavigateForward: (groupId) => dispatch({ type: "NAVIGATE_FORWARD", groupId }),
+    onCloseGroup: (groupId) => dispatch({ type: "CLOSE_GROUP", groupId }),
+    onResizeSplit: (splitId, sizes) => dispatch({ type: "RESIZE_SPLIT", splitId, sizes }),
+    loadFileContent: (path) => void notes.loadFileContent(path),
+    note: {
+      notes,
+      views: new NoteViews(),
+      saveProblemActions: createSaveProblemActions({ saveBytesDialog: async () => null }, notes),
+      getStudyPath: () => "/",
+      onOpenWikilink: (_groupId, link) => onAsked?.("link", link),
+      onRenameFile: async (path, name) => void (await notes.renameFile(path, name)),
+      onRestored: (groupId) => dispatch({ type: "CLEAR_PENDING_RESTORE", groupId }),
+    },
+    onNewTab: (groupId) => onAsked?.("new note", groupId),
+    onNewNoteInFolder: (folder) => onAsked?.("new note in folder", folder),
+    onCreateTopic: () => onAsked?.("new topic", ""),
+    onOpenBible: () => onAsked?.("Bible", ""),
+    scripture: { state: new Scripture(), onOpenChapter() {}, onOpenNote() {}, onAddToTopic() {} },
+  };
+}
+
+function makeDisk(texts: Record<TabPath, string>): ConstructorParameters<typeof OpenNotes>[0] {
+  return {
+    async readFile(path) {
+      const text = texts[path];
+      if (text === undefined) throw new Error(`ENOENT: no such file or directory, open '${path}'`);
+      return text;
+    },
+    async writeFile(path, text) {
+      texts[path] = text;
+      return undefined;
+    },
+    renameFile: async (path) => path,
+    deleteFile: async () => {},
+  };
+}

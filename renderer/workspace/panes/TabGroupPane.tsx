@@ -1,0 +1,63 @@
+import { memo } from "react";
+import type { TabGroup } from "../../../shared/workspace";
+import type { TabContent } from "../reducer";
+import { GroupTabBar } from "../tabs/GroupTabBar";
+import { ClosePaneButton } from "./ClosePaneButton";
+import type { PaneInputs } from "./pane-inputs";
+import styles from "./TabGroupPane.module.css";
+import { drawView } from "./views";
+
+interface TabGroupPaneProps {
+  group: TabGroup;
+  /** What is known of the active tab's text. */
+  content?: TabContent;
+  isFocused: boolean;
+  isSplit: boolean;
+  /** Whether its strip stands here, not in the header or above the panes. */
+  hasTabBar: boolean;
+  inputs: PaneInputs;
+}
+
+/** One pane: the view of its group's active tab. Moving a divider does not draw it anew. */
+export const TabGroupPane = memo(function TabGroupPane({
+  group,
+  content,
+  isFocused,
+  isSplit,
+  hasTabBar,
+  inputs,
+}: TabGroupPaneProps) {
+  const focusGroup = () => {
+    if (!isFocused) inputs.onFocusGroup(group.id);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes the keyboard's focus
+    <div
+      className={styles.pane}
+      data-focused={(isSplit && isFocused) || undefined}
+      onMouseDown={focusGroup}
+      // Not when it gets the keyboard's focus, which a dialog that closes gives back to any pane.
+      onKeyDown={(event) => {
+        if (!event.ctrlKey && !event.metaKey) focusGroup();
+      }}
+    >
+      {hasTabBar && (
+        <div className={styles.tabBar}>
+          <GroupTabBar group={group} inputs={inputs} />
+          <ClosePaneButton groupId={group.id} inputs={inputs} />
+        </div>
+      )}
+      <div className={styles.view}>
+        {drawView({
+          path: group.activeTab,
+          groupId: group.id,
+          content,
+          isFocused,
+          isSplit,
+          pendingRestore: group.pendingRestore,
+          inputs,
+        })}
+      </div>
+    </div>
+  );
+});

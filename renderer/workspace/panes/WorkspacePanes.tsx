@@ -1,0 +1,64 @@
+import type { CSSProperties } from "react";
+import type { PaneNode, TabPath } from "../../../shared/workspace";
+import type { TabContent } from "../reducer";
+import { findHoistedSplitGroups } from "./HoistedTabBars";
+import type { PaneInputs } from "./pane-inputs";
+import { type Area, placePanes } from "./placement";
+import { SplitDivider } from "./SplitDivider";
+import { TabGroupPane } from "./TabGroupPane";
+import styles from "./WorkspacePanes.module.css";
+
+interface WorkspacePanesProps {
+  root: PaneNode;
+  activeGroupId: string;
+  contents: ReadonlyMap<TabPath, TabContent>;
+  /** Whether the window hides its frame for a canvas. */
+  canvasFocusMode: boolean;
+  inputs: PaneInputs;
+}
+
+/**
+ * Every pane of the workspace, as large as its container.
+ *
+ * The panes are one flat list, wherever they stand in the tree. So a view lives as long as its group:
+ * a split above it neither builds it anew nor moves it in the page, which would lose its scroll
+ * position. No action changes the order of the groups that stay.
+ */
+export function WorkspacePanes({
+  root,
+  activeGroupId,
+  contents,
+  canvasFocusMode,
+  inputs,
+}: WorkspacePanesProps) {
+  const { groups, splits } = placePanes(root);
+  const isSplit = root.kind === "split";
+  const hasOwnTabBars = isSplit && !findHoistedSplitGroups(root) && !canvasFocusMode;
+  return (
+    <div className={styles.panes}>
+      {groups.map(({ group, area }) => (
+        <div key={group.id} className={styles.place} style={styleOf(area)}>
+          <TabGroupPane
+            group={group}
+            content={group.activeTab === null ? undefined : contents.get(group.activeTab)}
+            isFocused={group.id === activeGroupId}
+            isSplit={isSplit}
+            hasTabBar={hasOwnTabBars}
+            inputs={inputs}
+          />
+        </div>
+      ))}
+      {splits.map(({ split, area }) => (
+        <SplitDivider key={split.id} split={split} area={area} onResize={inputs.onResizeSplit} />
+      ))}
+    </div>
+  );
+}
+
+/** Between two panes are 2 px, in which the divider stands. It overlaps each of them by 1 px. */
+function styleOf({ left, top, width, height }: Area): CSSProperties {
+  const insets = [top, 1 - left - width, 1 - top - height, left];
+  return {
+    inset: insets.map((inset) => (inset > 1e-6 ? `calc(${inset * 100}% + 1px)` : "0")).join(" "),
+  };
+}

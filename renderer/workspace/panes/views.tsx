@@ -1,0 +1,139 @@
+import type { ReactNode } from "react";
+import type { NavHistoryEntry, TabPath } from "../../../shared/workspace";
+import type { TabContent } from "../reducer";
+import {
+  isBibleSearchGraphPath,
+  isCanvasPath,
+  isDeckPath,
+  isGraphPath,
+  isHeatmapPath,
+  isLibrarySearchGraphPath,
+  isMapsPath,
+  isPlanPath,
+  PLAN_PROTOCOL,
+  parseBiblePath,
+  parseFolderPath,
+  parseTopicPath,
+} from "../tab-paths";
+import { EmptyPane } from "./EmptyPane";
+import { loadLate } from "./load-late";
+import { PaneMessage } from "./PaneMessage";
+import type { PaneInputs } from "./pane-inputs";
+
+const FolderPane = loadLate(() => import("./FolderPane").then((module) => module.FolderPane));
+const EditorPane = loadLate(() =>
+  import("../../note-pane/EditorPane").then((module) => module.EditorPane),
+);
+const ChapterTab = loadLate(() =>
+  import("../../scripture/ScriptureTabs").then((module) => module.ChapterTab),
+);
+const VerseTab = loadLate(() =>
+  import("../../scripture/ScriptureTabs").then((module) => module.VerseTab),
+);
+
+/** What a view may use of its pane and of the window. */
+interface PaneView {
+  /** The active tab; `null` in a pane without tabs. */
+  path: TabPath | null;
+  groupId: string;
+  content?: TabContent;
+  isFocused: boolean;
+  isSplit: boolean;
+  /** The place that the group goes back to, until it stands there. */
+  pendingRestore?: NavHistoryEntry;
+  inputs: PaneInputs;
+}
+
+/**
+ * All that a tab can show. The first row that can read the path draws it, with what it has read. So a
+ * special path that makes no sense falls through to the notes, which know no text for it.
+ */
+const VIEWS = [
+  view(readChapter, ({ book, chapter }, { groupId, inputs: { scripture } }) => (
+    <ChapterTab groupId={groupId} book={book} chapter={chapter} scripture={scripture} />
+  )),
+  view(readVerse, ({ ref }, { inputs: { scripture } }) => (
+    <VerseTab verseRef={ref} scripture={scripture} />
+  )),
+  view(when(isGraphPath), comingLater("the graph")),
+  view(when(isBibleSearchGraphPath), comingLater("the graph of a search")),
+  view(when(isLibrarySearchGraphPath), comingLater("the graph of a library search")),
+  view(when(isHeatmapPath), comingLater("the heat map")),
+  view(when(isMapsPath), comingLater("the atlas")),
+  view(readPlanId, comingLater("reading plans")),
+  view(parseTopicPath, comingLater("topics")),
+  view(parseFolderPath, (folderPath, { inputs }) => (
+    <FolderPane
+      folderPath={folderPath}
+      onCreateNote={() => inputs.onNewNoteInFolder(folderPath)}
+      onOpenBible={inputs.onOpenBible}
+    />
+  )),
+  view(when(isDeckPath), comingLater("slide decks")),
+  view(when(isCanvasPath), comingLater("canvases")),
+  view(
+    (path) => path || null,
+    (path, { groupId, content, isFocused, pendingRestore, inputs }) => (
+      <EditorPane
+        groupId={groupId}
+        path={path}
+        content={content}
+        isFocused={isFocused}
+        pendingRestore={pendingRestore}
+        loadFileContent={inputs.loadFileContent}
+        inputs={inputs.note}
+      />
+    ),
+  ),
+];
+
+/** The view of a pane's active tab. */
+export function drawView(pane: PaneView): ReactNode {
+  for (const draw of VIEWS) {
+    const drawn = draw(pane);
+    if (drawn !== null) return drawn;
+  }
+  const { inputs, groupId, isSplit } = pane;
+  return (
+    <EmptyPane
+      onCreateNote={() => inputs.onNewTab(groupId)}
+      onCreateTopic={inputs.onCreateTopic}
+      onOpenBible={inputs.onOpenBible}
+      anchorToViewport={!isSplit}
+    />
+  );
+}
+
+/** One row: `read` finds in a path what the view needs of it, or `null` when the path is not its own. */
+function view<Target>(
+  read: (path: TabPath | null) => Target | null,
+  draw: (target: Target, pane: PaneView) => ReactNode,
+): (pane: PaneView) => ReactNode {
+  return (pane) => {
+    const target = read(pane.path);
+    return target === null ? null : draw(target, pane);
+  };
+}
+
+function when(isOwn: (path: unknown) => boolean) {
+  return (path: TabPath | null) => (isOwn(path) ? path : null);
+}
+
+/** Stands in for a view that is still to be built. */
+function comingLater(what: string) {
+  return () => <PaneMessage>This version of Quillmarsh can’t show {what} yet.</PaneMessage>;
+}
+
+function readChapter(path: TabPath | null) {
+  const target = parseBiblePath(path);
+  return target?.kind === "chapter" ? target : null;
+}
+
+function readVerse(path: TabPath | null) {
+  const target = parseBiblePath(path);
+  return target?.kind === "verse" ? target : null;
+}
+
+function readPlanId(path: TabPath | null): string | null {
+  return isPlanPath(path) ? path.slice(PLAN_PROTOCOL.length) || null : null;
+}

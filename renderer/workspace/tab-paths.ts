@@ -1,0 +1,140 @@
+import type { VerseRef } from "../../shared/bible/records";
+import { isCanvasName } from "../../shared/paths";
+import type { TabPath } from "../../shared/workspace";
+
+/**
+ * What a tab shows is named by one text: a file's absolute path, or one of these schemes for a view
+ * that is no file. Saved layouts hold these texts, so they must stay readable.
+ */
+export const BIBLE_PROTOCOL = "bible://";
+const GRAPH_PROTOCOL = "graph://";
+const BIBLE_SEARCH_GRAPH_PROTOCOL = "bible-search-graph://";
+const LIBRARY_SEARCH_GRAPH_PROTOCOL = "library-search-graph://";
+const HEATMAP_PROTOCOL = "heatmap://";
+const MAPS_PROTOCOL = "maps://";
+export const PLAN_PROTOCOL = "plan://";
+const DECK_PROTOCOL = "deck://";
+const TOPIC_PROTOCOL = "topic://";
+const FOLDER_PROTOCOL = "folder://";
+
+export const GRAPH_TAB_PATH = `${GRAPH_PROTOCOL}all`;
+export const BIBLE_SEARCH_GRAPH_TAB_PATH = `${BIBLE_SEARCH_GRAPH_PROTOCOL}live`;
+export const LIBRARY_SEARCH_GRAPH_TAB_PATH = `${LIBRARY_SEARCH_GRAPH_PROTOCOL}live`;
+export const HEATMAP_TAB_PATH = `${HEATMAP_PROTOCOL}canon`;
+export const MAPS_TAB_PATH = `${MAPS_PROTOCOL}world`;
+
+export const isBiblePath = hasScheme(BIBLE_PROTOCOL);
+export const isGraphPath = hasScheme(GRAPH_PROTOCOL);
+export const isBibleSearchGraphPath = hasScheme(BIBLE_SEARCH_GRAPH_PROTOCOL);
+export const isLibrarySearchGraphPath = hasScheme(LIBRARY_SEARCH_GRAPH_PROTOCOL);
+export const isHeatmapPath = hasScheme(HEATMAP_PROTOCOL);
+export const isMapsPath = hasScheme(MAPS_PROTOCOL);
+export const isPlanPath = hasScheme(PLAN_PROTOCOL);
+export const isDeckPath = hasScheme(DECK_PROTOCOL);
+export const isTopicPath = hasScheme(TOPIC_PROTOCOL);
+export const isFolderPath = hasScheme(FOLDER_PROTOCOL);
+
+export function isCanvasPath(path: unknown): boolean {
+  return typeof path === "string" && isCanvasName(path);
+}
+
+const SPECIAL_TESTS = [
+  isBiblePath,
+  isGraphPath,
+  isBibleSearchGraphPath,
+  isLibrarySearchGraphPath,
+  isHeatmapPath,
+  isMapsPath,
+  isPlanPath,
+  isDeckPath,
+  isTopicPath,
+  isFolderPath,
+  isCanvasPath,
+];
+
+/** Whether the path is anything but a note. */
+export function isSpecialPath(path: unknown): boolean {
+  return SPECIAL_TESTS.some((isOfKind) => isOfKind(path));
+}
+
+export function bibleChapterToPath(book: string, chapter: number): TabPath {
+  return `${BIBLE_PROTOCOL}${encodeURIComponent(book)}/${chapter}`;
+}
+
+/** A verse or a range within one chapter; a range that runs on shows its first chapter's part. */
+export function bibleRefToPath({ book, chapter, verse, endVerse }: VerseRef): TabPath {
+  const range = endVerse && endVerse !== verse ? `-${endVerse}` : "";
+  return `${bibleChapterToPath(book, chapter)}/${verse}${range}`;
+}
+
+export function makeDeckPath(id: string, title: string): TabPath {
+  return `${DECK_PROTOCOL}${id}/${encodeURIComponent(title)}`;
+}
+
+export function topicNameToPath(name: string): TabPath {
+  return TOPIC_PROTOCOL + encodeURIComponent(name);
+}
+
+export function folderPathToUri(folderPath: string): TabPath {
+  return FOLDER_PROTOCOL + encodeURIComponent(folderPath);
+}
+
+export type BibleTarget =
+  | { kind: "chapter"; book: string; chapter: number }
+  | { kind: "verse"; ref: VerseRef & { verse: number } };
+
+export function parseBiblePath(path: unknown): BibleTarget | null {
+  const place = parseBibleChapterPath(path);
+  const [, , verseText, ...more] = segmentsOf(path);
+  if (!place || more.length > 0) return null;
+  if (verseText === undefined) return { kind: "chapter", ...place };
+
+  const [start = "", ...end] = verseText.split("-");
+  const verse = Number(start);
+  if (!(verse > 0)) return null;
+  const endVerse = Number(end.join("-"));
+  return { kind: "verse", ref: { ...place, verse, ...(endVerse > 0 && { endVerse }) } };
+}
+
+/** Book and chapter of any Bible path, that of a verse included. */
+export function parseBibleChapterPath(path: unknown): { book: string; chapter: number } | null {
+  const [bookText, chapterText] = segmentsOf(path);
+  const book = decode(bookText);
+  const chapter = Number(chapterText);
+  return book !== null && chapter > 0 ? { book, chapter } : null;
+}
+
+export function parseDeckPath(path: unknown): { id: string; title: string } | null {
+  if (!isDeckPath(path)) return null;
+  const rest = path.slice(DECK_PROTOCOL.length);
+  const slash = rest.indexOf("/");
+  if (slash < 1) return null;
+  const title = rest.slice(slash + 1);
+  return { id: rest.slice(0, slash), title: decode(title) ?? title };
+}
+
+export function parseTopicPath(path: unknown): string | null {
+  return isTopicPath(path) ? decode(path.slice(TOPIC_PROTOCOL.length)) || null : null;
+}
+
+export function parseFolderPath(path: unknown): string | null {
+  return isFolderPath(path) ? decode(path.slice(FOLDER_PROTOCOL.length)) || null : null;
+}
+
+function hasScheme(prefix: string) {
+  return (path: unknown): path is string => typeof path === "string" && path.startsWith(prefix);
+}
+
+function segmentsOf(path: unknown): string[] {
+  return isBiblePath(path) ? path.slice(BIBLE_PROTOCOL.length).split("/") : [];
+}
+
+/** `null` for broken percent escapes. */
+function decode(text: string | undefined): string | null {
+  if (text === undefined) return null;
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,189 @@
+import { useDroppable } from "@dnd-kit/core";
+import { horizontalListSortingStrategy, SortableContext } from "@dnd-kit/sortable";
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+  type WheelEvent,
+} from "react";
+import type { TabPath } from "../../../shared/workspace";
+import type { ContextMenuItem } from "../../ui/context-menu/items";
+import { useContextMenu } from "../../ui/context-menu/useContextMenu";
+import { ChevronLeftIcon, ChevronRightIcon, IconButton } from "../../ui/icons";
+import { groupDndId, tabDndId } from "./drop-target";
+import { SortableTab } from "./SortableTab";
+import styles from "./TabBar.module.css";
+import { useWorkspaceDnd } from "./WorkspaceDnd";
+
+export type TabSize = "default" | "large";
+
+interface TabBarProps {
+  groupId: string;
+  tabs: TabPath[];
+  pinned?: TabPath[];
+  activeTab: TabPath | null;
+  /** "default" is 32 px high, "large" 40. */
+  size?: TabSize;
+  canGoBack: boolean;
+  canGoForward: boolean;
+  onActivate: (path: TabPath) => void;
+  onClose: (path: TabPath) => void;
+  onTogglePin?: (groupId: string, path: TabPath) => void;
+  onBack?: () => void;
+  onForward?: () => void;
+}
+
+/** A group's tabs in a strip, which must stand inside a `WorkspaceDnd`. */
+export function TabBar({
+  groupId,
+  tabs,
+  pinned = [],
+  activeTab,
+  size = "default",
+  onActivate,
+  onClose,
+  onTogglePin,
+  ...history
+}: TabBarProps) {
+  const stripRef = useRef<HTMLDivElement>(null);
+  const { setNodeRef, isOver } = useDroppable({ id: groupDndId(groupId) });
+  const { draggingFromGroupId } = useWorkspaceDnd();
+  useActiveTabInView(stripRef, activeTab, tabs, draggingFromGroupId !== null);
+  const isAwaitingTab = isOver && draggingFromGroupId !== null && draggingFromGroupId !== groupId;
+
+  const [menuTarget, setMenuTarget] = useState<TabPath | null>(null);
+  const togglePin = onTogglePin && ((path: TabPath) => onTogglePin(groupId, path));
+  const menu = useContextMenu(
+    menuTarget === null
+      ? [{ label: "—", onSelect() {}, disabled: true }]
+      : menuOf(menuTarget, pinned.includes(menuTarget), onClose, togglePin),
+  );
+
+  return (
+    <div
+      ref={setNodeRef}
+      className={`${styles.bar} ${styles[size]}`}
+      data-awaiting-tab={isAwaitingTab || undefined}
+    >
+      <HistoryButtons size={size} {...history} />
+      <SortableContext
+        items={tabs.map((path) => tabDndId(groupId, path))}
+        strategy={horizontalListSortingStrategy}
+      >
+        <div
+          ref={stripRef}
+          role="tablist"
+          className={styles.strip}
+          onKeyDown={moveFocus}
+          onWheel={scrollSideways}
+        >
+          {tabs.map((path) => (
+            <SortableTab
+              key={path}
+              groupId={groupId}
+              path={path}
+              isActive={path === activeTab}
+              isPinned={pinned.includes(path)}
+              size={size}
+              onActivate={onActivate}
+              onClose={onClose}
+              onTogglePin={togglePin}
+              onRequestContextMenu={(path, x, y) => {
+                setMenuTarget(path);
+                menu.open(x, y);
+              }}
+            />
+          ))}
+        </div>
+      </SortableContext>
+      {menu.portal}
+    </div>
+  );
+}
+
+type HistoryButtonsProps = Pick<
+  TabBarProps,
+  "size" | "canGoBack" | "canGoForward" | "onBack" | "onForward"
+>;
+
+function HistoryButtons({ size, canGoBack, canGoForward, onBack, onForward }: HistoryButtonsProps) {
+  if (!onBack && !onForward) return null;
+  const iconSize = size === "large" ? 18 : 16;
+  return (
+    <div className={styles.history}>
+      <IconButton
+        title="Back (⌘[)"
+        aria-label="Navigate back"
+        disabled={!canGoBack}
+        onClick={(event) => {
+          event.stopPropagation();
+          onBack?.();
+        }}
+      >
+        <ChevronLeftIcon size={iconSize} />
+      </IconButton>
+      <IconButton
+        title="Forward (⌘])"
+        aria-label="Navigate forward"
+        disabled={!canGoForward}
+        onClick={(event) => {
+          event.stopPropagation();
+          onForward?.();
+        }}
+      >
+        <ChevronRightIcon size={iconSize} />
+      </IconButton>
+    </div>
+  );
+}
+
+function menuOf(
+  path: TabPath,
+  isPinned: boolean,
+  onClose: (path: TabPath) => void,
+  togglePin?: (path: TabPath) => void,
+): ContextMenuItem[] {
+  if (isPinned) return [{ label: "Unpin tab", onSelect: () => togglePin?.(path) }];
+  return [
+    { label: "Pin tab", onSelect: () => togglePin?.(path) },
+    { kind: "separator" },
+    { label: "Close tab", onSelect: () => onClose(path) },
+  ];
+}
+
+/** Scrolls to the active tab when another becomes it, when the strip gets narrower, and after a drag. */
+function useActiveTabInView(
+  strip: RefObject<HTMLElement | null>,
+  activeTab: TabPath | null,
+  tabs: TabPath[],
+  isDragging: boolean,
+): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tab may stand elsewhere now
+  useEffect(() => {
+    const tab = strip.current?.querySelector('[aria-selected="true"]')?.parentElement;
+    if (!strip.current || !tab || isDragging) return;
+    const observer = new ResizeObserver(() =>
+      tab.scrollIntoView({ block: "nearest", inline: "nearest" }),
+    );
+    observer.observe(strip.current); // which reports the size it has now, too
+    return () => observer.disconnect();
+  }, [strip, activeTab, tabs, isDragging]);
+}
+
+/** A mouse with one wheel moves the strip too. */
+function scrollSideways({ currentTarget, deltaX, deltaY }: WheelEvent): void {
+  if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY;
+}
+
+/** The strip is one stop of the Tab key; the arrow keys go from tab to tab. */
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const tabs = Array.from(event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]'));
+  const index = tabs.indexOf(event.target as HTMLElement);
+  if (index < 0) return;
+  const next = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: -1 }[event.key];
+  if (next === undefined) return;
+  event.preventDefault();
+  tabs.at(next % tabs.length)?.focus();
+}
