@@ -1,0 +1,87 @@
+import { EditorState } from "@codemirror/state";
+import { EditorView } from "@codemirror/view";
+import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from "react";
+import { bindToNote } from "../notes/editor-binding";
+import type { EditableNote } from "../notes/editor-port";
+import { bibleParser, loadBibleParser } from "./bible-parser";
+import { bibleRefsRecomputeEffect } from "./bible-refs";
+import "./editor.css";
+import { createEditorHandle, type EditorHandle } from "./editor-handle";
+import { editorExtensions } from "./extensions";
+import { positionPastFrontmatter } from "./frontmatter";
+import type { Holder } from "./holder";
+import { findLeftEditor, keepHistory, leaveEditor } from "./left-editors";
+import type { OpenWikilink } from "./wiki-links";
+
+export interface EditorProps {
+  /** The open note that is written in. The editor reports to it, and hears from it. */
+  note: EditableNote;
+  /** Names the pane: when it returns to the note, it goes on where it was, undo included. */
+  pane: string;
+  /** Shows plain Markdown; else live preview. Switching makes a new view, which keeps the focus. */
+  sourceMode: boolean;
+  smartTypography: boolean;
+  /** Counts when a view is made. */
+  spellcheck: boolean;
+  onOpenWikilink: OpenWikilink;
+  onCycleViewMode?: () => void;
+  ref?: Ref<EditorHandle>;
+}
+
+/** The Markdown editor of one open note. It fills its parent. */
+export function Editor(props: EditorProps) {
+  const { note, pane, sourceMode, spellcheck, ref } = props;
+  const areaRef = useRef<HTMLDivElement>(null);
+  const viewRef = useRef<EditorView>(null);
+  const hadFocusRef = useRef(false);
+  const smartTypography = useHolder(props.smartTypography);
+  const onOpenWikilink = useHolder(props.onOpenWikilink);
+  const onCycleViewMode = useHolder(props.onCycleViewMode);
+  const spellcheckNow = useHolder(spellcheck);
+  useImperativeHandle(ref, () => createEditorHandle(viewRef), []);
+
+  useLayoutEffect(() => {
+    const inputs = { smartTypography, bibleParser, onOpenWikilink, onCycleViewMode };
+    const mode = { sourceMode, spellcheck: spellcheckNow.current };
+    const left = findLeftEditor(note, pane, sourceMode);
+    const caret = sourceMode ? 0 : positionPastFrontmatter(note.text.toString());
+    const view = new EditorView({
+      parent: areaRef.current ?? undefined,
+      state: EditorState.create({
+        doc: note.text,
+        selection: left?.state.selection ?? { anchor: caret },
+        extensions: [
+          left ? keepHistory(left) : [],
+          bindToNote(note),
+          editorExtensions(mode, inputs),
+        ],
+      }),
+      scrollTo: left?.scroll,
+    });
+    viewRef.current = view;
+    if (hadFocusRef.current) view.focus();
+
+    void loadBibleParser().then((isNew) => {
+      if (isNew && viewRef.current === view) {
+        view.dispatch({ effects: bibleRefsRecomputeEffect.of(null) });
+      }
+    });
+    return () => {
+      hadFocusRef.current = view.hasFocus;
+      leaveEditor(note, pane, view, sourceMode);
+      viewRef.current = null;
+      view.destroy();
+    };
+  }, [note, pane, sourceMode, smartTypography, onOpenWikilink, onCycleViewMode, spellcheckNow]);
+
+  return <div ref={areaRef} className="cm-area" />;
+}
+
+/** Keeps the latest value for a view that was made with an earlier one. */
+function useHolder<Value>(value: Value): Holder<Value> {
+  const holder = useRef(value);
+  useLayoutEffect(() => {
+    holder.current = value;
+  });
+  return holder;
+}

@@ -1,0 +1,82 @@
+import { Text } from "@codemirror/state";
+import { type Ref, useMemo } from "react";
+import type { EditableNote, EditorConnection, NoteEditor } from "../notes/editor-port";
+import { Editor } from "./Editor";
+import type { EditorHandle } from "./editor-handle";
+
+interface EditorStageProps {
+  text: string;
+  sourceMode?: boolean;
+  smartTypography?: boolean;
+  /** Shows the note in two panes side by side. */
+  isSplit?: boolean;
+  onOpenWikilink?: (linkPath: string, options: { newTab: boolean }) => void;
+  onCycleViewMode?: () => void;
+}
+
+declare global {
+  interface Window {
+    /** The editor of the stage, and what its note would tell it. */
+    editor: EditorHandle | null;
+    note: StagedNote;
+    /** For what a test listens to. */
+    heard: string[];
+  }
+}
+
+/** An editor with a note that belongs to no file, for its tests. */
+export function EditorStage({
+  text,
+  sourceMode = false,
+  smartTypography = true,
+  isSplit = false,
+  onOpenWikilink = () => {},
+  onCycleViewMode,
+}: EditorStageProps) {
+  const note = useMemo(() => new StagedNote(text), [text]);
+  const ref: Ref<EditorHandle> = (handle) => {
+    window.editor = handle;
+    window.note = note;
+  };
+  const inputs = { note, sourceMode, smartTypography, onOpenWikilink, onCycleViewMode };
+  return (
+    <div
+      style={{ display: "grid", gridAutoFlow: "column", gridAutoColumns: "1fr", height: "100%" }}
+    >
+      <Editor ref={ref} pane="left" spellcheck={false} {...inputs} />
+      {isSplit && <Editor pane="right" spellcheck={false} {...inputs} />}
+    </div>
+  );
+}
+
+export class StagedNote implements EditableNote {
+  readonly id = "note";
+  readonly path = "/study/Note.md";
+  text: Text;
+  /** How many changes its editors have reported. */
+  reports = 0;
+  #editors = new Set<NoteEditor>();
+
+  constructor(text: string) {
+    this.text = Text.of(text.split("\n"));
+  }
+
+  join(editor: NoteEditor): EditorConnection {
+    this.#editors.add(editor);
+    return {
+      report: (changes, text) => {
+        this.text = text;
+        for (const other of this.#editors)
+          if (other !== editor) other.receive(changes, "other pane");
+        this.reports++;
+      },
+      leave: () => this.#editors.delete(editor),
+    };
+  }
+
+  /** Changes the text as another program does. */
+  changeFromDisk(from: number, to: number, insert: string): void {
+    this.text = this.text.replace(from, to, Text.of(insert.split("\n")));
+    for (const editor of this.#editors) editor.receive([{ from, to, insert }], "disk");
+  }
+}

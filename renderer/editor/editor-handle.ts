@@ -1,0 +1,163 @@
+import { openSearchPanel } from "@codemirror/search";
+import type { EditorState, TransactionSpec } from "@codemirror/state";
+import { EditorView } from "@codemirror/view";
+import { startLineBelowFrontmatter } from "./frontmatter";
+import type { Holder } from "./holder";
+import {
+  clamp,
+  cyclePrefix,
+  insertBlock,
+  replaceRange,
+  replaceSelection,
+  syncContent,
+  togglePrefix,
+  wrapSelection,
+} from "./text-operations";
+
+/** What the window can do with an open editor. Positions count in the editor's text. */
+export interface EditorHandle {
+  /** Puts the caret at the start of a line, counted from 0, and the line at the upper edge. */
+  scrollToLine(line: number): void;
+  /** Takes over a whole new text. The caret stays where it is in what hasn't changed. */
+  syncContent(text: string): void;
+  getContent(): string;
+  appendText(text: string): void;
+  replaceRange(from: number, to: number, text: string): void;
+  openSearch(): void;
+  focus(): void;
+  insertAtCursor(text: string): void;
+  /** Without a selection the placeholder comes between the marks, selected. */
+  wrapSelection(before: string, after?: string, placeholder?: string): void;
+  /** Adds the prefix to the selected lines, or takes it away when all of them have it. */
+  togglePrefix(prefix: string): void;
+  /** Gives the line the prefix that follows its own in the list; after the last comes none. */
+  cyclePrefix(prefixes: readonly string[]): void;
+  /** Puts a text on lines of its own. The caret goes behind it, or to an offset in it. */
+  insertBlock(text: string, caretOffset?: number): void;
+  /** `null` when nothing is selected. */
+  getActiveSelection(): ActiveSelection | null;
+  getCursorContext(): CursorContext | null;
+  replaceSelection(text: string): void;
+  /** Embeds a file of the study at the caret. */
+  insertExistingAttachment(relPath: string): void;
+  getNavSnapshot(): NavSnapshot | null;
+  /** Can be called as soon as the editor is shown: it waits until the text is laid out. */
+  applyNavSnapshot(snapshot: Partial<NavSnapshot>): void;
+}
+
+export interface ActiveSelection {
+  text: string;
+  from: number;
+  to: number;
+}
+
+export interface CursorContext {
+  from: number;
+  to: number;
+  selectedText: string;
+  /** Counted from 1. */
+  fromLine: number;
+  toLine: number;
+  /** The whole lines that the selection touches. */
+  surroundingLineText: string;
+}
+
+/** A place to come back to. */
+export interface NavSnapshot {
+  cursor: number;
+  scrollTop: number;
+}
+
+/** How far below the upper edge a line stands that was jumped to, in px. */
+const JUMP_MARGIN = 48;
+
+/** The operations on whatever view the holder has. Without one they do nothing and answer empty. */
+export function createEditorHandle(holder: Holder<EditorView | null>): EditorHandle {
+  const change = (operate: (state: EditorState) => TransactionSpec) => {
+    if (holder.current) holder.current.dispatch(operate(holder.current.state));
+  };
+  /** For what is done at the caret, which goes on there. */
+  const write = (operate: (state: EditorState) => TransactionSpec) => {
+    if (!holder.current) return;
+    startLineBelowFrontmatter(holder.current);
+    change(operate);
+    holder.current.focus();
+  };
+  const insertAtCursor = (text: string) => write((state) => replaceSelection(state, text));
+
+  return {
+    scrollToLine(line) {
+      const view = holder.current;
+      if (!view) return;
+      const { doc } = view.state;
+      const { from } = doc.line(clamp(line + 1, 1, doc.lines));
+      view.dispatch({
+        selection: { anchor: from },
+        effects: EditorView.scrollIntoView(from, { y: "start", yMargin: JUMP_MARGIN }),
+      });
+      view.focus();
+    },
+    syncContent(text) {
+      if (text !== holder.current?.state.doc.toString()) {
+        change((state) => syncContent(state, text));
+      }
+    },
+    getContent: () => holder.current?.state.doc.toString() ?? "",
+    appendText(text) {
+      if (text !== "") change(({ doc }) => ({ changes: { from: doc.length, insert: text } }));
+    },
+    replaceRange: (from, to, text) => change((state) => replaceRange(state, from, to, text)),
+    openSearch() {
+      if (holder.current) openSearchPanel(holder.current);
+    },
+    focus: () => holder.current?.focus(),
+    insertAtCursor,
+    wrapSelection: (...marks) => write((state) => wrapSelection(state, ...marks)),
+    togglePrefix: (prefix) => write((state) => togglePrefix(state, prefix)),
+    cyclePrefix(prefixes) {
+      if (prefixes.length > 0) write((state) => cyclePrefix(state, prefixes));
+    },
+    insertBlock: (text, caretOffset) => write((state) => insertBlock(state, text, caretOffset)),
+    getActiveSelection() {
+      if (!holder.current) return null;
+      const { from, to, selectedText } = readCursorContext(holder.current.state);
+      return from === to ? null : { text: selectedText, from, to };
+    },
+    getCursorContext: () => holder.current && readCursorContext(holder.current.state),
+    replaceSelection: insertAtCursor,
+    insertExistingAttachment: (relPath) => insertAtCursor(`![[${relPath}]]`),
+    getNavSnapshot() {
+      const view = holder.current;
+      return (
+        view && { cursor: view.state.selection.main.head, scrollTop: view.scrollDOM.scrollTop }
+      );
+    },
+    applyNavSnapshot({ cursor, scrollTop }) {
+      requestAnimationFrame(() => {
+        const view = holder.current;
+        if (!view) return;
+        if (typeof cursor === "number") {
+          view.dispatch({ selection: { anchor: clamp(cursor, 0, view.state.doc.length) } });
+        }
+        if (typeof scrollTop !== "number") return;
+        requestAnimationFrame(() => {
+          if (holder.current === view) view.scrollDOM.scrollTop = scrollTop;
+        });
+      });
+    },
+  };
+}
+
+function readCursorContext({ doc, selection }: EditorState): CursorContext {
+  const { from, to } = selection.main;
+  const first = doc.lineAt(from);
+  const last = doc.lineAt(to);
+  return {
+    from,
+    to,
+    selectedText: doc.sliceString(from, to),
+    fromLine: first.number,
+    toLine: last.number,
+    surroundingLineText: doc.sliceString(first.from, last.to),
+  };
+}

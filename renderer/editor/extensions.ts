@@ -1,0 +1,113 @@
+import { closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
+import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
+import { bracketMatching, defaultHighlightStyle, syntaxHighlighting } from "@codemirror/language";
+import { search, searchKeymap } from "@codemirror/search";
+import { EditorState, type Extension } from "@codemirror/state";
+import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/view";
+import type { BibleRefParser } from "../../shared/bible/references";
+import { bibleRefDecorationPlugin } from "./bible-refs";
+import { calloutDecorationPlugin } from "./callouts";
+import { carets } from "./carets";
+import { dividerDecorationPlugin } from "./dividers";
+import { droppedVerses } from "./dropped-verses";
+import { makeFormattingKeymap } from "./formatting-keys";
+import { frontmatterGuard, frontmatterHidePlugin } from "./frontmatter";
+import { headingMarkHidePlugin, underlineDecorationPlugin } from "./hidden-marks";
+import type { Holder } from "./holder";
+import { marginsAsText } from "./margins";
+import { noteMarkdown } from "./markdown";
+import { closeBracketsBesideTypography, smartTypographyFilter } from "./smart-typography";
+import { livePreviewHighlight, makeTheme, sourceHighlight } from "./theme";
+import {
+  makeWikilinkClickHandler,
+  type OpenWikilink,
+  wikilinkDecorationPlugin,
+} from "./wiki-links";
+
+interface EditorMode {
+  sourceMode: boolean;
+  spellcheck: boolean;
+}
+
+/** What may change while a view lives. */
+interface EditorInputs {
+  smartTypography: Holder<boolean>;
+  bibleParser: Holder<BibleRefParser | null>;
+  onOpenWikilink: Holder<OpenWikilink>;
+  onCycleViewMode: Holder<(() => void) | undefined>;
+}
+
+/** All that makes a text field a note editor. The order counts: for keys and filters too. */
+export function editorExtensions(mode: EditorMode, inputs: EditorInputs): Extension {
+  const { sourceMode, spellcheck } = mode;
+  const { smartTypography, bibleParser, onOpenWikilink, onCycleViewMode } = inputs;
+  return [
+    EditorState.allowMultipleSelections.of(true),
+    carets,
+    history(),
+    closeBrackets(),
+    closeBracketsBesideTypography(smartTypography),
+    placeholder("Just start writing…"),
+    keymap.of([
+      {
+        key: "Mod-e",
+        run: () => {
+          onCycleViewMode.current?.();
+          return true;
+        },
+        preventDefault: true,
+        stopPropagation: true, // the window has the same key, for a focus elsewhere
+      },
+      ...makeFormattingKeymap(),
+      ...closeBracketsKeymap, // before the plain Backspace
+      ...withoutWindowKeys([...defaultKeymap, ...historyKeymap, ...searchKeymap]),
+      indentWithTab,
+    ]),
+    search({ top: true }),
+    EditorState.phrases.of(FIND_PANEL_WORDS),
+    noteMarkdown,
+    bracketMatching(),
+    smartTypographyFilter(smartTypography),
+    wikilinkDecorationPlugin(!sourceMode),
+    bibleRefDecorationPlugin(bibleParser),
+    calloutDecorationPlugin(!sourceMode),
+    sourceMode
+      ? []
+      : [
+          headingMarkHidePlugin,
+          frontmatterHidePlugin,
+          frontmatterGuard,
+          underlineDecorationPlugin,
+          dividerDecorationPlugin(),
+        ],
+    makeWikilinkClickHandler(onOpenWikilink),
+    droppedVerses,
+    EditorView.contentAttributes.of({ spellcheck: `${spellcheck}`, "aria-label": "Note text" }),
+    EditorView.lineWrapping,
+    marginsAsText,
+    syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
+    syntaxHighlighting(sourceMode ? sourceHighlight : livePreviewHighlight),
+    makeTheme(sourceMode),
+  ];
+}
+
+const FIND_PANEL_WORDS = {
+  next: "Next",
+  previous: "Previous",
+  all: "Select all",
+  "match case": "Match case",
+  regexp: "Pattern",
+  "by word": "Whole words",
+  replace: "Replace",
+  "replace all": "Replace all",
+  close: "Close",
+};
+
+/** Keys that mean something to the whole window. */
+const WINDOW_KEYS = ["Mod-[", "Mod-]", "Mod-Shift-l", "Shift-Mod-\\"];
+
+function withoutWindowKeys(bindings: readonly KeyBinding[]): KeyBinding[] {
+  return bindings
+    .filter(({ key }) => !WINDOW_KEYS.includes(key ?? ""))
+    .map((binding) => (binding.key === "Mod-g" ? { ...binding, shift: undefined } : binding));
+}

@@ -1,0 +1,150 @@
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  type Text,
+  type Transaction,
+} from "@codemirror/state";
+import { Decoration, type DecorationSet, EditorView, ViewPlugin } from "@codemirror/view";
+import { keepWithDocument } from "./document-scan";
+
+const FENCE = "---";
+
+/** Where the front matter stands, without the line break behind it; `null` when a note has none. */
+export const findFrontmatterRange = keepWithDocument((doc): { from: 0; to: number } | null => {
+  if (doc.lines < 2 || doc.line(1).text !== FENCE) return null;
+  if (doc.line(2).text.trim() === "") return null; // a dividing line, and text that must not be hidden
+  let to = FENCE.length;
+  for (const line of doc.iterLines(2)) {
+    to += 1 + line.length;
+    if (line === FENCE) return { from: 0, to };
+  }
+  return null;
+});
+
+/** Where the caret of a new editor stands, so that it isn't in the hidden front matter. */
+export function positionPastFrontmatter(text: string): number {
+  if (!/^---\r?\n/.test(text)) return 0;
+  const closing = text.indexOf(`\n${FENCE}`, FENCE.length);
+  if (closing < 0) return 0;
+  const end = closing + 1 + FENCE.length;
+  return end + (/^\r?\n?/.exec(text.slice(end, end + 2))?.[0].length ?? 0);
+}
+
+/**
+ * Hides the front matter, which the properties form edits. To the caret it is one thing, and
+ * Backspace behind it removes it whole.
+ */
+export const frontmatterHidePlugin = ViewPlugin.define(
+  (view) => ({
+    hidden: hideLines(view.state.doc),
+    update({ docChanged, state }) {
+      if (docChanged) this.hidden = hideLines(state.doc);
+    },
+  }),
+  {
+    decorations: ({ hidden }) => hidden,
+    provide: () => [
+      EditorView.atomicRanges.of(({ state: { doc } }) => {
+        const end = findTextStart(doc);
+        return end > 0 ? Decoration.set(Decoration.mark({}).range(0, end)) : Decoration.none;
+      }),
+    ],
+  },
+);
+
+/** Keeps caret and typing behind the hidden front matter, so that nobody breaks what can't be seen. */
+export const frontmatterGuard: Extension = [
+  EditorState.transactionFilter.of((transaction) => {
+    const { startState, newDoc, newSelection } = transaction;
+    if (transaction.docChanged && !sparesFrontmatter(transaction)) return [];
+    if (endsWithFrontmatter(startState.doc) && isAddedAtEnd(transaction)) {
+      return [{ changes: { from: startState.doc.length, insert: "\n" } }, transaction];
+    }
+    const textStart = findTextStart(newDoc);
+    if (newSelection.ranges.every(({ from }) => from >= textStart)) return transaction;
+    return [transaction, { selection: moveBehind(newSelection, textStart), sequential: true }];
+  }),
+  // An input method goes on in the line where it has begun.
+  EditorView.domEventObservers({
+    compositionstart: (_event, view) => startLineBelowFrontmatter(view),
+  }),
+  // A change from outside passes no filter. It may have put front matter behind the caret.
+  EditorView.updateListener.of(({ view, state, docChanged }) => {
+    if (docChanged && state.selection.main.from < findTextStart(state.doc)) {
+      view.dispatch({ selection: state.selection });
+    }
+  }),
+];
+
+/**
+ * A note that ends with its front matter shows one empty line, though its file has none. This makes
+ * it a real one, for what has to find a line at the caret.
+ */
+export function startLineBelowFrontmatter(view: EditorView): void {
+  const { doc } = view.state;
+  if (!view.plugin(frontmatterHidePlugin) || !endsWithFrontmatter(doc)) return;
+  view.dispatch({
+    changes: { from: doc.length, insert: "\n" },
+    selection: { anchor: doc.length + 1 },
+    filter: false,
+  });
+}
+
+const hiddenLine = Decoration.line({ class: "cm-frontmatter-hidden" });
+
+function hideLines(doc: Text): DecorationSet {
+  const block = findFrontmatterRange(doc);
+  if (!block) return Decoration.none;
+  const ranges = [];
+  for (let line = doc.line(1); line.to <= block.to; line = doc.line(line.number + 1)) {
+    if (line.to === doc.length) {
+      // The caret needs a line to stand on.
+      ranges.push(Decoration.replace({}).range(line.from, line.to));
+      break;
+    }
+    ranges.push(hiddenLine.range(line.from));
+  }
+  return Decoration.set(ranges);
+}
+
+/** Where the text behind the front matter begins; 0 without one. */
+function findTextStart(doc: Text): number {
+  const block = findFrontmatterRange(doc);
+  return block ? Math.min(block.to + 1, doc.length) : 0;
+}
+
+function endsWithFrontmatter(doc: Text): boolean {
+  return findFrontmatterRange(doc)?.to === doc.length;
+}
+
+/** Whether the front matter stays as it is, or goes as a whole. */
+function sparesFrontmatter({ startState, newDoc, changes }: Transaction): boolean {
+  const block = findFrontmatterRange(startState.doc);
+  if (!block) return true;
+  let firstChange = Number.POSITIVE_INFINITY;
+  let removed = 0;
+  changes.iterChangedRanges((from, to) => {
+    firstChange = Math.min(firstChange, from);
+    if (from === 0) removed = to;
+  });
+  if (firstChange > block.to || removed >= block.to) return true;
+  // What removes the line behind it may take the fence's line break, and leave its own.
+  const isFenceWhole = newDoc.lineAt(block.to).to === block.to;
+  return firstChange === block.to && (isFenceWhole || endsWithFrontmatter(startState.doc));
+}
+
+function isAddedAtEnd({ startState, changes, docChanged }: Transaction): boolean {
+  let isAddition = docChanged;
+  changes.iterChangedRanges((from) => {
+    isAddition &&= from === startState.doc.length;
+  });
+  return isAddition;
+}
+
+function moveBehind(selection: EditorSelection, start: number): EditorSelection {
+  const ranges = selection.ranges.map(({ anchor, head }) =>
+    EditorSelection.range(Math.max(anchor, start), Math.max(head, start)),
+  );
+  return EditorSelection.create(ranges, selection.mainIndex);
+}

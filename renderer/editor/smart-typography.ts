@@ -1,0 +1,78 @@
+import { isolateHistory } from "@codemirror/commands";
+import { EditorState, type Text, type Transaction, type TransactionSpec } from "@codemirror/state";
+import type { Holder } from "./holder";
+import { posInsideCode } from "./markdown";
+
+/** Turns straight quotes, double hyphens and triple dots into the proper characters as one types. */
+export function smartTypographyFilter(isOn: Holder<boolean>) {
+  return EditorState.transactionFilter.of((transaction) => {
+    if (!isTyping(transaction) || !isOn.current) return transaction;
+    return substitute(transaction) ?? transaction;
+  });
+}
+
+/**
+ * Leaves quotes to the typography, which needs them one by one. In code they still come in pairs. Of
+ * several such settings the first one counts, so this stands before the language.
+ */
+export function closeBracketsBesideTypography(isOn: Holder<boolean>) {
+  const withoutQuotes = [{ closeBrackets: { brackets: ["(", "[", "{"] } }];
+  return EditorState.languageData.of((state, position) =>
+    isOn.current && !posInsideCode(state, position) ? withoutQuotes : [],
+  );
+}
+
+/** An input method needs its text as it has written it. */
+function isTyping(transaction: Transaction): boolean {
+  return (
+    transaction.docChanged &&
+    transaction.isUserEvent("input.type") &&
+    !transaction.isUserEvent("input.type.compose")
+  );
+}
+
+/** The key press with its first character that can be bettered in place of all that it does. */
+function substitute({ startState, changes }: Transaction): TransactionSpec | null {
+  const { doc } = startState;
+  const typed: { from: number; to: number; character: string }[] = [];
+  changes.iterChanges((from, to, _fromNow, _toNow, inserted) => {
+    if (inserted.length === 1) typed.push({ from, to, character: inserted.toString() });
+  });
+  for (const { from, to, character } of typed) {
+    const better = findBetter(doc, from, character);
+    if (!better || posInsideCode(startState, from)) continue;
+    const start = from - better.replaced;
+    return {
+      changes: { from: start, to, insert: better.text },
+      selection: { anchor: start + better.text.length },
+      scrollIntoView: true,
+      userEvent: "input.type",
+      annotations: isolateHistory.of("full"), // Undo gives back what was typed, and no more
+    };
+  }
+  return null;
+}
+
+/** What a typed character becomes, and how many characters before it go into that. */
+function findBetter(
+  doc: Text,
+  position: number,
+  character: string,
+): { text: string; replaced: number } | null {
+  const before = doc.sliceString(Math.max(0, position - 2), position);
+  switch (character) {
+    case ".":
+      return before === ".." ? { text: "…", replaced: 2 } : null;
+    case "-":
+      return before.endsWith("-") ? { text: "—", replaced: 1 } : null;
+    case '"':
+      return { text: OPENING_CONTEXT_RE.test(before) ? "“" : "”", replaced: 0 };
+    case "'":
+      return { text: OPENING_CONTEXT_RE.test(before) ? "‘" : "’", replaced: 0 };
+    default:
+      return null;
+  }
+}
+
+/** What stands before an opening quote, at the end of the text so far. */
+const OPENING_CONTEXT_RE = /(?:^|[\s([{—–-])$/;

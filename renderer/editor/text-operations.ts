@@ -1,0 +1,109 @@
+import type { EditorState, Line, SelectionRange, TransactionSpec } from "@codemirror/state";
+import { withPlainLineEnds } from "../../shared/line-ends";
+import { listDifferences } from "../notes/differences";
+
+/*
+ * What the window can do with a note's text, as transactions still to be dispatched. Those that put
+ * a caret or a selection leave that one alone. Only those without a caret reach the front matter that
+ * live preview hides.
+ */
+
+/** Changes only the words that differ, so that carets stay where they are. */
+export function syncContent(state: EditorState, text: string): TransactionSpec {
+  const changes = listDifferences(state.doc.toString(), withPlainLineEnds(text));
+  return { changes, filter: false };
+}
+
+export function replaceRange(
+  { doc }: EditorState,
+  from: number,
+  to: number,
+  insert: string,
+): TransactionSpec {
+  const start = clamp(from, 0, doc.length);
+  return { changes: { from: start, to: clamp(to, start, doc.length), insert }, filter: false };
+}
+
+/** The selection becomes the text, and the caret stands behind it. */
+export function replaceSelection(state: EditorState, text: string): TransactionSpec {
+  const { from, to } = state.selection.main;
+  const insert = state.toText(text);
+  return { changes: { from, to, insert }, selection: { anchor: from + insert.length } };
+}
+
+/** Puts marks round the selection, or round a placeholder. What stands between them is selected. */
+export function wrapSelection(
+  state: EditorState,
+  before: string,
+  after = before,
+  placeholder = "",
+): TransactionSpec {
+  const { from, to, empty } = state.selection.main;
+  const inner = empty ? placeholder : state.sliceDoc(from, to);
+  const anchor = from + before.length;
+  return {
+    changes: { from, to, insert: before + inner + after },
+    selection: { anchor, head: anchor + inner.length },
+  };
+}
+
+/** Adds the prefix to the selected lines that lack it. When none does, all lose it. */
+export function togglePrefix(state: EditorState, prefix: string): TransactionSpec {
+  const { from, to, head } = state.selection.main;
+  const lines = linesBetween(state, from, to);
+  const isRemoved = lines.every(({ text }) => text.startsWith(prefix));
+  const changes = state.changes(
+    isRemoved
+      ? lines.map(({ from }) => ({ from, to: from + prefix.length }))
+      : lines
+          .filter(({ text }) => !text.startsWith(prefix))
+          .map(({ from }) => ({ from, insert: prefix })),
+  );
+  // It stays before the same character, as a new prefix at its place pushes it along.
+  return { changes, selection: { anchor: changes.mapPos(head, 1) } };
+}
+
+/** Gives the selection's first line the prefix that follows its own in the list; after the last, none. */
+export function cyclePrefix(state: EditorState, prefixes: readonly string[]): TransactionSpec {
+  const { from, head } = state.selection.main;
+  const line = state.doc.lineAt(from);
+  const place = prefixes.findIndex((prefix) => line.text.startsWith(prefix));
+  const old = prefixes[place] ?? "";
+  const next = prefixes[place + 1] ?? "";
+  const shifted = head + next.length - old.length;
+  return {
+    changes: { from: line.from, to: line.from + old.length, insert: next },
+    selection: { anchor: Math.max(line.from + next.length, shifted) },
+  };
+}
+
+/** Puts a text on lines of its own, with the caret at an offset in it: as a rule behind it. */
+export function insertBlock(
+  state: EditorState,
+  text: string,
+  caretOffset?: number,
+  { from, to }: Pick<SelectionRange, "from" | "to"> = state.selection.main,
+): TransactionSpec {
+  const { doc } = state;
+  const first = doc.lineAt(from);
+  const isBehindText = first.length > 0 && from > first.from;
+  const isBeforeText = to < doc.length && doc.lineAt(to).length > 0;
+  const block = withPlainLineEnds(text);
+  const before = isBehindText ? "\n\n" : "";
+  const after = isBeforeText ? "\n\n" : "\n";
+  const offset = clamp(caretOffset ?? block.length, 0, block.length);
+  return {
+    changes: { from, to, insert: before + block + after },
+    selection: { anchor: from + before.length + offset },
+  };
+}
+
+export function clamp(value: number, least: number, most: number): number {
+  return Math.min(Math.max(value, least), most);
+}
+
+function linesBetween({ doc }: EditorState, from: number, to: number): Line[] {
+  const first = doc.lineAt(from).number;
+  const last = doc.lineAt(to).number;
+  return Array.from({ length: last - first + 1 }, (_, i) => doc.line(first + i));
+}

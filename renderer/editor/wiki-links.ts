@@ -1,0 +1,54 @@
+import { Decoration, EditorView } from "@codemirror/view";
+import { WIKILINK_RE } from "../../shared/links/note-text";
+import { hidden } from "./hidden-marks";
+import type { Holder } from "./holder";
+import { decorateVisible } from "./visible-decorations";
+
+export type OpenWikilink = (linkPath: string, options: { newTab: boolean }) => void;
+
+/** Marks wiki links. With the brackets hidden only the alias shows, or the target with its heading. */
+export function wikilinkDecorationPlugin(hidesBrackets: boolean) {
+  return decorateVisible(({ state, visibleRanges }) => {
+    const ranges = visibleRanges.flatMap(({ from, to }) =>
+      Array.from(
+        state.sliceDoc(from, to).matchAll(WIKILINK_RE),
+        ({ index, 0: match, 1: target }) => {
+          const start = from + index;
+          const end = start + match.length;
+          const link = markLink(target?.trim() ?? "");
+          if (!hidesBrackets) return [link.range(start, end)];
+          const textStart = start + (match.indexOf("|") + 1 || "[[".length);
+          const textEnd = end - "]]".length;
+          return [
+            hidden.range(start, textStart),
+            link.range(textStart, textEnd),
+            hidden.range(textEnd, end),
+          ];
+        },
+      ),
+    );
+    return Decoration.set(ranges.flat());
+  });
+}
+
+/** Opens the wiki link under a press, with whatever button. */
+export function makeWikilinkClickHandler(open: Holder<OpenWikilink>) {
+  return EditorView.domEventHandlers({
+    mousedown(event) {
+      const link = (event.target as Element).closest<HTMLElement>(".cm-wikilink");
+      const linkPath = link?.dataset.linkpath;
+      if (!linkPath) return false;
+      event.preventDefault();
+      event.stopPropagation();
+      open.current(linkPath, { newTab: event.shiftKey || event.metaKey || event.ctrlKey });
+      return true;
+    },
+  });
+}
+
+function markLink(target: string) {
+  return Decoration.mark({
+    class: "cm-wikilink",
+    attributes: { "data-linkpath": target, title: `Open ${target}` },
+  });
+}

@@ -1,0 +1,176 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import type { NavHistoryEntry, TabPath } from "../../shared/workspace";
+import { Editor } from "../editor/Editor";
+import type { EditorHandle } from "../editor/editor-handle";
+import { findLeftEditor } from "../editor/left-editors";
+import type { OpenNote } from "../notes/open-note";
+import { ReadingView } from "../reading/ReadingView";
+import { useSettings } from "../stores/settings";
+import { useStore } from "../stores/store";
+import { PaneMessage } from "../workspace/panes/PaneMessage";
+import type { TabContent } from "../workspace/reducer";
+import styles from "./EditorPane.module.css";
+import { InlineTitle } from "./InlineTitle";
+import { NoteMetaRow } from "./NoteMetaRow";
+import type { NoteInputs } from "./note-inputs";
+import { readNoteMeta } from "./note-meta";
+import { SaveProblemBar } from "./SaveProblemBar";
+import { ViewModeHint } from "./ViewModeHint";
+
+interface EditorPaneProps {
+  groupId: string;
+  path: TabPath;
+  content?: TabContent;
+  isFocused: boolean;
+  /** Where the group goes back to, until caret and scroll stand there. */
+  pendingRestore?: NavHistoryEntry;
+  loadFileContent: (path: TabPath) => void;
+  inputs: NoteInputs;
+}
+
+/** A tab's note: to write in, or to read. */
+export function EditorPane({ content, loadFileContent, ...props }: EditorPaneProps) {
+  const { path, inputs } = props;
+  const isUnread = content && content.content === null && !content.loading && !content.error;
+  useEffect(() => {
+    if (isUnread) loadFileContent(path);
+  }, [isUnread, path, loadFileContent]);
+  const hasFocusRef = useRef(false);
+
+  if (!content) return null;
+  const note = inputs.notes.find(path);
+  if (note && content.content !== null) {
+    // A rename gives the note another path, not another view: one may be typing in it.
+    return (
+      <OpenNoteView
+        key={note.id}
+        {...props}
+        note={note}
+        text={content.content}
+        hasFocusRef={hasFocusRef}
+      />
+    );
+  }
+  if (content.error !== null) return <ReadingError path={path} message={content.error} />;
+  return content.loading && <p className={styles.loading}>Loading…</p>;
+}
+
+function ReadingError({ path, message }: { path: TabPath; message: string }) {
+  const isGone = message.startsWith("ENOENT");
+  return (
+    <PaneMessage>
+      {isGone ? "This note’s file is no longer there." : "This note can’t be shown."}
+      <small className={styles.reason}>{isGone ? path : message}</small>
+    </PaneMessage>
+  );
+}
+
+interface OpenNoteViewProps extends Omit<EditorPaneProps, "content" | "loadFileContent"> {
+  note: OpenNote;
+  /** The note's text as of the last pause in typing. */
+  text: string;
+  /**
+   * Whether the focus is in the text. When a view goes with it, React hears of no loss: then the next
+   * view takes it over.
+   */
+  hasFocusRef: RefObject<boolean>;
+}
+
+function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: OpenNoteViewProps) {
+  const { isFocused, pendingRestore, inputs } = props;
+  const { views } = inputs;
+  const { settings } = useSettings();
+  const mode = useStore(views.mode);
+  const focusRequest = useStore(views.focusRequest);
+  const titleRef = useRef<HTMLTextAreaElement>(null);
+  const editorRef = useRef<EditorHandle>(null);
+  const pageRef = useRef<HTMLElement>(null);
+  const takeEditor = useCallback(
+    (editor: EditorHandle | null) => {
+      editorRef.current = editor;
+      views.registerEditor(groupId, editor);
+    },
+    [views, groupId],
+  );
+
+  const isReading = mode === "reading";
+  const focusText = useCallback(() => (editorRef.current ?? pageRef.current)?.focus(), []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the other mode has another view
+  useLayoutEffect(() => {
+    if (hasFocusRef.current && document.activeElement === document.body) focusText();
+  }, [hasFocusRef, focusText, isReading]);
+
+  const isNewRef = useRef(true);
+  useEffect(() => {
+    const left = isNewRef.current ? findLeftEditor(note, groupId, mode === "source") : null;
+    isNewRef.current = false;
+    if (pendingRestore?.path !== path || !editorRef.current) return;
+    const { cursor, scrollTop } = pendingRestore;
+    // A new editor goes on where the last one was, to the line. The heights in px are partly guessed.
+    const isThere = left?.place.cursor === cursor && left?.place.scrollTop === scrollTop;
+    if (!isThere) editorRef.current.applyNavSnapshot(pendingRestore);
+    inputs.onRestored(groupId);
+  });
+
+  useEffect(() => {
+    if (!isFocused || focusRequest?.path !== path) return;
+    // Later, as a menu or dialog that closes gives the focus back first.
+    const timer = setTimeout(() => {
+      const part = views.takeFocusRequest(path);
+      if (part === "title") titleRef.current?.select();
+      if (part === "text") focusText();
+    });
+    return () => clearTimeout(timer);
+  }, [isFocused, focusRequest, path, views, focusText]);
+
+  return (
+    <div className={styles.pane}>
+      <SaveProblemBar note={note} actions={inputs.saveProblemActions} />
+      {!isReading && (
+        <div className={`cm-above-text ${styles.head}`}>
+          <InlineTitle
+            ref={titleRef}
+            path={path}
+            onRename={inputs.onRenameFile}
+            onEnter={focusText}
+          />
+          <NoteMetaRow {...readNoteMeta(path, text, inputs.getStudyPath())} />
+        </div>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes the focus */}
+      <div
+        className={styles.view}
+        onFocus={() => {
+          hasFocusRef.current = true;
+        }}
+        onBlur={() => {
+          hasFocusRef.current = false;
+        }}
+      >
+        {isReading ? (
+          <ReadingView
+            ref={pageRef}
+            place={`${groupId} ${note.id}`}
+            note={note}
+            text={text}
+            studyPath={inputs.getStudyPath()}
+            onOpenWikilink={(link, { newTab }) => inputs.onOpenWikilink(groupId, link, newTab)}
+          />
+        ) : (
+          <Editor
+            ref={takeEditor}
+            note={note}
+            pane={groupId}
+            sourceMode={mode === "source"}
+            smartTypography={settings.smartTypography}
+            spellcheck={settings.spellcheck}
+            onOpenWikilink={(link, { newTab }) => inputs.onOpenWikilink(groupId, link, newTab)}
+            onCycleViewMode={views.handleCycleViewMode}
+          />
+        )}
+      </div>
+      <ViewModeHint mode={mode} />
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import { type KeyboardEvent, type RefObject, useEffectEvent, useLayoutEffect, useRef } from "react";
+import { basename, stripMarkdownExt } from "../../shared/paths";
+import styles from "./InlineTitle.module.css";
+
+interface InlineTitleProps {
+  path: string;
+  /** Renames the note. A failure has been reported when it arrives here. */
+  onRename: (path: string, newName: string) => Promise<void>;
+  /** Enter goes on to the text. */
+  onEnter: () => void;
+  ref: RefObject<HTMLTextAreaElement | null>;
+}
+
+/** A note's name as its heading. Typed over, it renames the note as soon as one leaves it. */
+export function InlineTitle({ path, onRename, onEnter, ref }: InlineTitleProps) {
+  const name = stripMarkdownExt(basename(path));
+  const nameRef = useRef(name);
+  useLayoutEffect(() => {
+    nameRef.current = name;
+    if (ref.current) ref.current.value = name;
+  }, [name, ref]);
+
+  /** The note may have got another name while its renaming was refused. */
+  function showName() {
+    if (ref.current) ref.current.value = nameRef.current;
+  }
+
+  async function commit() {
+    const newName = ref.current?.value.trim() ?? "";
+    if (newName === "" || stripMarkdownExt(newName) === name) return showName();
+    await onRename(path, newName).catch(showName);
+  }
+
+  // React tells of no lost focus when the field goes, as with a key that opens another note.
+  const commitAtEnd = useEffectEvent(() => {
+    if (document.activeElement === ref.current) void commit();
+  });
+  useLayoutEffect(() => () => commitAtEnd(), []);
+
+  function hearKey(event: KeyboardEvent<HTMLTextAreaElement>) {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Enter") {
+      event.preventDefault();
+      onEnter();
+    } else if (event.key === "Escape") {
+      showName();
+      event.currentTarget.blur();
+    }
+  }
+
+  return (
+    // Unlike an input field it goes on in a second line when the name is long.
+    <textarea
+      ref={ref}
+      className={styles.title}
+      aria-label="Note title"
+      rows={1}
+      spellCheck={false}
+      defaultValue={name}
+      onBlur={() => void commit()}
+      onInput={(event) => keepOnOneLine(event.currentTarget)}
+      onKeyDown={hearKey}
+    />
+  );
+}
+
+/** Several lines can only come by the clipboard or the mouse. */
+function keepOnOneLine(field: HTMLTextAreaElement): void {
+  if (!field.value.includes("\n")) return;
+  const join = (text: string) => text.replace(/\s*\n\s*/g, " ");
+  const caret = join(field.value.slice(0, field.selectionEnd)).length;
+  field.value = join(field.value);
+  field.setSelectionRange(caret, caret);
+}

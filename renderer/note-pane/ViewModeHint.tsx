@@ -1,0 +1,19 @@
+import type { ViewMode } from "../shell/note-views";
+import { IS_MAC, MOD_KEY } from "../ui/platform";
+import styles from "./ViewModeHint.module.css";
+
+const VIEW_MODE_LABEL: Record<ViewMode, string> = {
+  live: "Live",
+  source: "Source",
+  reading: "Reading",
+};
+
+/** Names the mode in a corner of the view, and the key that changes it. */
+export function ViewModeHint({ mode }: { mode: ViewMode }) {
+  return (
+    <div className={styles.hint} aria-hidden="true">
+      {VIEW_MODE_LABEL[mode]} · Press <kbd>{IS_MAC ? `${MOD_KEY}E` : `${MOD_KEY}+E`}</kbd> to switch
+      view
+    </div>
+  );
+}

@@ -1,0 +1,17 @@
+import type { TabPath } from "../../shared/workspace";
+import type { OpenNotes } from "../notes/openNotes";
+import type { NoteViews } from "../shell/note-views";
+import type { SaveProblemActions } from "./SaveProblemBar";
+
+/** What the window gives to its note panes, the same for as long as it lives. */
+export interface NoteInputs {
+  notes: Pick<OpenNotes, "find">;
+  views: NoteViews;
+  saveProblemActions: SaveProblemActions;
+  getStudyPath: () => string;
+  onOpenWikilink: (groupId: string, link: string, newTab: boolean) => void;
+  /** Renames a note. What fails has been reported when it fails here. */
+  onRenameFile: (path: TabPath, newName: string) => Promise<void>;
+  /** Caret and scroll stand again where they were when the group left the note. */
+  onRestored: (groupId: string) => void;
+}

@@ -1,0 +1,49 @@
+import type { Text } from "@codemirror/state";
+
+/**
+ * One stretch of a note that is replaced. Positions count in the editor's document, where every line
+ * break is one character. Changes made in one go all count in the text before them; they stand in
+ * its order and don't overlap.
+ */
+export interface TextChange {
+  from: number;
+  to: number;
+  insert: string;
+}
+
+/** Whose change it is: typed here, typed in another pane that shows the note, or found on disk. */
+export type ChangeAuthor = "person" | "other pane" | "disk";
+
+/**
+ * An open note as its editors know it. `OpenNotes.find(path)` has it as soon as its text is read. It
+ * is the same object as long as the note is open, under whatever name: an editor belongs to it, not
+ * to a path.
+ */
+export interface EditableNote {
+  /** Names the note as long as it is open: the key of its editors. */
+  readonly id: string;
+  /** Where its file is now. */
+  readonly path: string;
+  /** How it reads now: what a new editor starts from. */
+  readonly text: Text;
+  /** Joins an editor that starts from `text`. Between the two nothing else may run. */
+  join(editor: NoteEditor): EditorConnection;
+}
+
+/** What a note asks of each editor that shows it. `bindToNote` serves it for a CodeMirror view. */
+export interface NoteEditor {
+  /**
+   * Takes over a change that was made elsewhere, and does not report it. One by the "other pane"
+   * stays out of the undo history; any other is a step of its own there.
+   */
+  receive(changes: readonly TextChange[], author: ChangeAuthor): void;
+  /** Whether an input method is composing. What another program has written waits until it is not. */
+  isComposing(): boolean;
+}
+
+export interface EditorConnection {
+  /** Tells what the person has changed in this editor, and how it reads now. */
+  report(changes: readonly TextChange[], text: Text): void;
+  /** The editor is gone. What it has reported stays. */
+  leave(): void;
+}

@@ -1,0 +1,261 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Desk, type PaneEditor } from "../../test/harness/desk";
+import { subscribeToasts, type Toast } from "../ui/toasts";
+import { walkGroups } from "../workspace/tree";
+
+const RUTH = "/Study/Ruth.md";
+const JOHN = "/Study/John.md";
+const FULL = "ENOSPC: no space left on device";
+
+let toasts: Toast[] = [];
+subscribeToasts((shown) => {
+  toasts = shown;
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+/** A desk with a note in one pane or more. */
+async function openRuth(text: string, { panes = 1 } = {}) {
+  const desk = new Desk();
+  desk.disk.files.set(RUTH, text).set(JOHN, "In the beginning");
+  await desk.finish(desk.opening.handleOpenFile(RUTH));
+  for (let i = 1; i < panes; i++) desk.opening.handleCtxOpenToRight(RUTH);
+  await desk.settle();
+  const { editors, notes, workspace } = desk;
+  const [editor, other] = editors as [PaneEditor, PaneEditor];
+  return {
+    desk,
+    disk: desk.disk,
+    notes,
+    editor,
+    other,
+    note: editor.note,
+    listTabs: () => walkGroups(workspace.getState().root).flatMap(({ tabs }) => tabs),
+    closeTab: () => desk.opening.handleCloseTab(workspace.getState().activeGroupId, RUTH),
+    /** What the file says, once all is at rest. */
+    async readFile(path = RUTH) {
+      await desk.rest();
+      return desk.disk.files.get(path);
+    },
+    /** Does what another program does, and has it announced. */
+    async changeFile(text: string) {
+      desk.disk.files.set(RUTH, text);
+      notes.fileChanged(RUTH);
+      await desk.settle();
+      while (desk.disk.isBusy) {
+        desk.disk.work();
+        await desk.settle();
+      }
+    },
+  };
+}
+
+test("a note is written half a second after the last letter, and only when it has changed", async () => {
+  const { desk, disk, notes, editor, readFile } = await openRuth("Now it came to pass");
+  editor.write(" in");
+  await desk.pass(400);
+  editor.write(" the days");
+  expect(notes.getPendingSave()).toEqual({
+    path: RUTH,
+    content: "Now it came to pass in the days",
+  });
+  await desk.pass(499);
+  expect(disk.isBusy).toBe(false);
+  expect(await readFile()).toBe("Now it came to pass in the days");
+
+  const end = editor.text.length;
+  editor.write("!");
+  editor.type({ from: end, to: end + 1, insert: "" });
+  await desk.rest();
+  expect(disk.writes).toHaveLength(1);
+});
+
+test("typing in another note writes the first one at once", async () => {
+  const { desk, editor, disk } = await openRuth("Ruth");
+  desk.opening.handleSplitActive();
+  await desk.finish(desk.opening.handleOpenFile(JOHN));
+  editor.write(" gleaned");
+  desk.editors[1]?.write(" was");
+  await desk.settle();
+  disk.work();
+  expect(Array.from(disk.files.values())).toEqual(["Ruth gleaned", "In the beginning"]);
+  await desk.rest();
+  expect(disk.files.get(JOHN)).toBe("In the beginning was");
+});
+
+test("another pane shows each change at once, and takes back only its own", async () => {
+  const { editor, other, readFile } = await openRuth("Ruth", { panes: 2 });
+  editor.write(" gleaned");
+  other.write(" in the field");
+  expect([editor.text, other.text]).toEqual(Array(2).fill("Ruth gleaned in the field"));
+  other.undo();
+  other.undo();
+  expect(await readFile()).toBe("Ruth gleaned");
+  editor.undo();
+  expect([editor.text, other.text]).toEqual(["Ruth", "Ruth"]);
+});
+
+test("another program's change joins the sentence being typed, as one step to take back", async () => {
+  const { editor, other, changeFile, readFile } = await openRuth("one\ntwo\nthree", { panes: 2 });
+  editor.write(" and a half", 3);
+  await changeFile("one\nTWO\nthree\nfour");
+  const joined = "one and a half\nTWO\nthree\nfour";
+  expect([editor.text, other.text]).toEqual([joined, joined]);
+  expect(await readFile()).toBe(joined);
+  other.undo();
+  expect(other.text).toBe(joined);
+  editor.undo();
+  expect([editor.text, other.text]).toEqual(Array(2).fill("one and a half\ntwo\nthree"));
+});
+
+test("where both changed the same words, both lines stay and a toast says so", async () => {
+  const { editor, changeFile, readFile } = await openRuth("Thy people\nshall be");
+  editor.type({ from: 4, to: 10, insert: "folk" });
+  await changeFile("Thy nation\nshall be");
+  expect(await readFile()).toBe("Thy folk\nThy nation\nshall be");
+  expect(toasts.at(-1)?.message).toContain("the same words in “Ruth”");
+});
+
+test("an outside change waits while an input method composes", async () => {
+  const { desk, editor, changeFile, readFile } = await openRuth("one\ntwo");
+  editor.isComposing = true;
+  editor.write(" 一", 3);
+  await changeFile("one\nTWO");
+  await desk.pass(1000);
+  expect(editor.text).toBe("one 一\ntwo");
+  editor.isComposing = false;
+  expect(await readFile()).toBe("one 一\nTWO");
+});
+
+test.each([
+  ["Windows's", "one\r\ntwo\r\n", "one\r\ntwo\r\nthree\r\n"],
+  ["a mixture of them", "one\r\ntwo\nend\r", "one\r\ntwo\nend\rthree\r"],
+])("a file keeps its line ends: %s", async (_name, text, longer) => {
+  const { editor, readFile } = await openRuth(text);
+  expect(editor.text).not.toContain("\r");
+  editor.write("three\n");
+  expect(await readFile()).toBe(longer);
+});
+
+test("a note that can't be written stays open, says why, and is tried again", async () => {
+  const { desk, disk, note, notes, editor, listTabs, closeTab } = await openRuth("Ruth");
+  disk.failure = FULL;
+  editor.write(" gleaned");
+  await desk.finish(closeTab());
+  expect(listTabs()).toEqual([RUTH]);
+  expect(note.getState()).toEqual({ kind: "unsaved", reason: FULL });
+  expect(notes.hasUnwritable()).toBe(true);
+  expect(desk.editors[0]?.text).toBe("Ruth gleaned");
+
+  disk.failure = null;
+  await desk.rest();
+  expect(note.getState()).toBeNull();
+  expect(disk.files.get(RUTH)).toBe("Ruth gleaned");
+  await desk.finish(closeTab());
+  expect(listTabs()).toEqual([]);
+});
+
+test("a tab closes after the last write, the running one included", async () => {
+  const { desk, disk, notes, editor, listTabs, closeTab } = await openRuth("Ruth");
+  editor.write(" gleaned");
+  await desk.pass(500);
+  disk.work();
+  await notes.flushSaveIfPathMatches(RUTH); // it waits for what is held, not for what runs
+  const closing = closeTab();
+  await desk.settle();
+  expect(listTabs()).toEqual([RUTH]);
+  await desk.finish(closing);
+  expect(listTabs()).toEqual([]);
+});
+
+test("one can close a note without saving, pinned or not", async () => {
+  const { desk, disk, notes, note, editor, listTabs, readFile } = await openRuth("Ruth", {
+    panes: 2,
+  });
+  desk.workspace.dispatch({
+    type: "TOGGLE_PIN_TAB",
+    groupId: desk.workspace.getState().activeGroupId,
+    path: RUTH,
+  });
+  disk.failure = FULL;
+  editor.write(" gleaned");
+  await desk.rest();
+  notes.closeWithoutSaving(note);
+  disk.failure = null;
+  expect(listTabs()).toEqual([]);
+  expect(notes.getState()).toEqual([]);
+  expect(await readFile()).toBe("Ruth");
+});
+
+test("a file that has gone is looked for once more, and only made anew when asked", async () => {
+  const { desk, disk, notes, note, editor, readFile } = await openRuth("Ruth");
+  disk.files.delete(RUTH);
+  notes.treeChanged();
+  await desk.finish(notes.flushSave());
+  disk.files.set(RUTH, "Ruth the Moabitess");
+  await desk.rest();
+  expect(editor.text).toBe("Ruth the Moabitess");
+
+  disk.files.delete(RUTH);
+  editor.write(" gleaned");
+  await desk.rest();
+  expect(note.getState()).toEqual({ kind: "gone" });
+  expect(disk.files.has(RUTH)).toBe(false);
+  notes.saveAgain(note);
+  expect(await readFile()).toBe("Ruth the Moabitess gleaned");
+  expect(note.getState()).toBeNull();
+});
+
+test("a rename keeps the editor, and the sentence goes on in the new file", async () => {
+  const { desk, disk, notes, editor, listTabs, readFile } = await openRuth("Ruth");
+  editor.write(" gleaned");
+  const renaming = notes.renameFile("/Study", "Sermons");
+  editor.write(" in");
+  await desk.finish(renaming);
+  editor.write(" the field");
+  expect(desk.editors).toEqual([editor]);
+  expect(listTabs()).toEqual(["/Sermons/Ruth.md"]);
+  expect(await readFile("/Sermons/Ruth.md")).toBe("Ruth gleaned in the field");
+  expect(disk.files.has(RUTH)).toBe(false);
+});
+
+test("a note that gets the name of a lost file takes over what was still unsaved there", async () => {
+  const { desk, disk, notes, editor } = await openRuth("Ruth");
+  disk.files.delete(RUTH);
+  editor.write(" gleaned");
+  await desk.rest();
+  await desk.finish(desk.opening.handleOpenFile(JOHN));
+  await desk.finish(notes.renameFile(JOHN, "Ruth"));
+  await desk.rest();
+  expect(disk.files.get(RUTH)).toBe("In the beginning\nRuth gleaned");
+});
+
+test("a deleted note does not come back, whatever is still typed in it", async () => {
+  const { desk, disk, notes, editor, listTabs } = await openRuth("Ruth");
+  editor.write(" gleaned");
+  const deleting = notes.deleteFile(RUTH);
+  editor.write(" in the field");
+  await desk.finish(deleting);
+  editor.write("!");
+  await desk.rest();
+  expect(disk.files.has(RUTH)).toBe(false);
+  expect(listTabs()).toEqual([]);
+});
+
+test("a text from elsewhere in the window reaches the editors and the file", async () => {
+  const { notes, editor, readFile } = await openRuth("---\ntype: note\n---\nRuth");
+  notes.scheduleSave(RUTH, "---\ntype: sermon\n---\nRuth");
+  editor.write(" gleaned");
+  expect(await readFile()).toBe("---\ntype: sermon\n---\nRuth gleaned");
+});
+
+test("the last words of a closing window join what another program wrote", async () => {
+  const { disk, notes, editor } = await openRuth("one\ntwo");
+  disk.files.set(RUTH, "one\nTWO");
+  editor.write(" and a half", 3);
+  notes.sayLastWords();
+  disk.finishUnheard();
+  expect(disk.files.get(RUTH)).toBe("one and a half\nTWO");
+});

@@ -1,0 +1,346 @@
+import type { Api } from "../../shared/bridge-contract";
+import { joinTexts } from "../../shared/join-texts";
+import { basename, isSamePath, isWithin, stripMarkdownExt } from "../../shared/paths";
+import type { TabPath } from "../../shared/workspace";
+import { Store } from "../stores/store";
+import { errorText } from "../ui/error-text";
+import { pushToast } from "../ui/toasts";
+import { rememberedPaths } from "../workspace/groups";
+import { followDeletion, followRename, type TabMove } from "../workspace/moved-tabs";
+import { isSpecialPath } from "../workspace/tab-paths";
+import { walkGroups } from "../workspace/tree";
+import type { Workspace } from "../workspace/workspace";
+import { listDifferences } from "./differences";
+import type { ChangeAuthor, TextChange } from "./editor-port";
+import { OpenNote, type Report } from "./open-note";
+import { SaveQueue } from "./save-queue";
+
+const SAVE_DEBOUNCE_MS = 500;
+/** Typing goes first: the rest of the window hears of it when it pauses. */
+const PUBLISH_DELAY_MS = 100;
+/** How soon to try again while a note waits for something else than its file. */
+const WAITING_MS = 50;
+
+type StudyRequests = Pick<Api["study"], "readFile" | "writeFile" | "renameFile" | "deleteFile">;
+
+interface OpenNotesOptions {
+  /** Runs after each successful write, with what the file says now. */
+  onSaveSuccess?: (path: string, text: string) => void;
+  /** Runs when a note reads differently, saved or not, and the typing has paused. */
+  onTextChange?: (path: string, text: string) => void;
+}
+
+/**
+ * Owns the texts of the open notes, on their way from the editors to the files and back. Its state as
+ * a store are the notes that can't be written.
+ */
+export class OpenNotes extends Store<readonly OpenNote[]> {
+  #backEnd: StudyRequests;
+  #workspace: Workspace;
+  #options: OpenNotesOptions;
+  #files: SaveQueue;
+  /** Each as long as a tab or an editor shows it, or words of it are still to be written. */
+  #notes = new Map<TabPath, OpenNote>();
+  /** Waits for the typing to pause. */
+  #held: OpenNote | null = null;
+  #saveTimer: ReturnType<typeof setTimeout> | undefined;
+  #unpublished = new Set<OpenNote>();
+  #publishTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(backEnd: StudyRequests, workspace: Workspace, options: OpenNotesOptions = {}) {
+    super([]);
+    this.#backEnd = backEnd;
+    this.#workspace = workspace;
+    this.#options = options;
+    this.#files = new SaveQueue(backEnd, {
+      onNews: (note, changes, hasBothVersions) => {
+        this.#change(note, changes, "disk");
+        if (hasBothVersions) tellOfBothVersions(note);
+      },
+      onSaved: (note, content) => {
+        options.onSaveSuccess?.(note.path, content);
+        this.#letGo(note);
+      },
+    });
+    let { contents } = workspace.getState();
+    workspace.subscribe(() => {
+      if (contents === workspace.getState().contents) return;
+      ({ contents } = workspace.getState());
+      for (const note of this.#notes.values()) this.#letGo(note);
+    });
+  }
+
+  /** The open note at a path, once its text is read. */
+  find = (path: TabPath): OpenNote | null => {
+    const note = this.#notes.get(path);
+    return note && note.disk !== null ? note : null;
+  };
+
+  /** Reads a note for its tabs, unless its text is there or on its way. Never fails. */
+  loadFileContent = async (path: TabPath): Promise<void> => {
+    const entry = this.#workspace.getState().contents.get(path);
+    if (isSpecialPath(path) || !entry || entry.content !== null || entry.loading) return;
+    const known = this.find(path);
+    if (known) {
+      // Its last tab had closed while words were still on their way to the file.
+      this.#publish(known);
+      return;
+    }
+
+    const note = new OpenNote(path, { onReport: this.#takeReport, onLeave: this.#letGo });
+    note.subscribe(this.#listUnwritable);
+    this.#notes.set(path, note);
+    this.#workspace.dispatch({ type: "SET_LOADING", path, loading: true });
+    const failure = await this.#files.read(note).then(() => null, errorText);
+    if (this.#notes.get(note.path) !== note) return; // its tab has closed meanwhile
+    if (failure === null) {
+      this.#publish(note);
+    } else {
+      this.#notes.delete(note.path);
+      this.#workspace.dispatch({ type: "SET_ERROR", path: note.path, error: failure });
+    }
+  };
+
+  /** Gives an open note a new text, in its editors too, and saves it when the typing pauses. */
+  scheduleSave = (path: TabPath, text: string): void => {
+    const note = this.find(path);
+    if (note) this.#change(note, listDifferences(note.text.toString(), text), "person");
+  };
+
+  /** The save that waits for the typing to pause. */
+  getPendingSave = (): { path: TabPath; content: string } | null =>
+    this.#held && { path: this.#held.path, content: this.#held.text.toString() };
+
+  /** Resolves when all that was typed is written, or can't be. Never fails. */
+  flushSave = async (): Promise<void> => {
+    await this.#settle(Array.from(this.#notes.values()));
+  };
+
+  /** The same if the save that waits for the typing to pause is of this note; else it resolves at once. */
+  flushSaveIfPathMatches = async (path: TabPath): Promise<void> => {
+    if (this.#held?.path === path) await this.flushSave();
+  };
+
+  /**
+   * Waits for the last writes of the notes whose tabs are to close, or of all. Resolves false when one
+   * can't be written: it is shown with the reason, and nothing must close.
+   */
+  finish = async (paths: readonly TabPath[] = Array.from(this.#notes.keys())): Promise<boolean> => {
+    const stuck = await this.#settle(paths.flatMap((path) => this.find(path) ?? []));
+    if (stuck) this.show(stuck);
+    return stuck === null;
+  };
+
+  /** Renames a note or folder on disk; open notes and tabs move along. Resolves with the new path. */
+  renameFile = async (oldPath: string, newName: string): Promise<string> => {
+    let newPath = oldPath;
+    await this.changeFiles(oldPath, async () => {
+      newPath = await this.#backEnd.renameFile(oldPath, newName);
+      return followRename(oldPath, newPath);
+    });
+    return newPath;
+  };
+
+  /** Moves a note or folder to the trash. Its notes close, with whatever is typed in them meanwhile. */
+  deleteFile = (path: string): Promise<void> =>
+    this.changeFiles(path, async () => {
+      await this.#backEnd.deleteFile(path);
+      return followDeletion(path);
+    });
+
+  /**
+   * Runs what renames or deletes files in a folder, between the saves. It resolves with where each
+   * tab leads then: open notes and tabs follow.
+   */
+  changeFiles = (folder: string, change: () => Promise<TabMove>): Promise<void> => {
+    for (const note of this.#notesWithin(folder)) void this.#save(note);
+    return this.#files.run(async () => this.#follow(await change()));
+  };
+
+  /** A file says something else now. One that no tab shows is not asked for. */
+  fileChanged = (path: string): void => {
+    for (const note of this.#notes.values()) {
+      if (isSamePath(note.path, path)) void this.#files.look(note);
+    }
+  };
+
+  /** Files have come or gone: perhaps those of open notes. */
+  treeChanged = (): void => {
+    for (const note of this.#notes.values()) void this.#files.look(note);
+  };
+
+  /** Tries once more to write a note, and makes its file anew if that has gone. */
+  saveAgain = (note: OpenNote): void => {
+    const isGone = note.getState()?.kind === "gone";
+    void (isGone ? this.#files.saveAnew(note) : this.#files.look(note));
+  };
+
+  /** Closes a note's tabs, and drops what could not be written. */
+  closeWithoutSaving = (note: OpenNote): void => {
+    const { path } = note;
+    this.#forget(note);
+    for (const { id: groupId, tabs, pinned } of walkGroups(this.#workspace.getState().root)) {
+      if (!tabs.includes(path)) continue;
+      if (pinned?.includes(path)) {
+        this.#workspace.dispatch({ type: "TOGGLE_PIN_TAB", groupId, path });
+      }
+      this.#workspace.dispatch({ type: "CLOSE_TAB", groupId, path });
+    }
+  };
+
+  /** Brings a note's tab to the front, or opens one. */
+  show = ({ path }: OpenNote): void => {
+    const { root } = this.#workspace.getState();
+    const groupId = walkGroups(root).find(({ tabs }) => tabs.includes(path))?.id;
+    this.#workspace.dispatch({ type: "OPEN_TAB", path, groupId });
+    void this.loadFileContent(path);
+  };
+
+  /** Whether words would be lost with the window. */
+  hasUnwritable = (): boolean => this.getState().some(({ isDirty }) => isDirty);
+
+  /** Sends what isn't written yet, without waiting, as the window is about to go. */
+  sayLastWords = (): void => {
+    for (const note of this.#notes.values()) {
+      if (!note.isDirty) continue;
+      const texts = note.sent === null ? [note.disk] : [note.disk, note.sent];
+      this.#backEnd.writeFile(note.path, note.fileText, { texts, isLast: true }).catch(() => {}); // nobody is left to tell
+    }
+  };
+
+  #takeReport = (note: OpenNote, changes: readonly TextChange[], report: Report): void => {
+    this.#change(note, changes, "person", report);
+  };
+
+  /** Every change of every editor passes here, with its note and its author. */
+  #change(
+    note: OpenNote,
+    changes: readonly TextChange[],
+    author: ChangeAuthor,
+    report?: Report,
+  ): void {
+    if (note.isClosed) return;
+    note.change(changes, author, report);
+    if (author === "person") this.#hold(note);
+    this.#unpublished.add(note);
+    clearTimeout(this.#publishTimer);
+    this.#publishTimer = setTimeout(this.#publishAll, PUBLISH_DELAY_MS);
+  }
+
+  /** Saves a note when nothing more is typed. One that is typed in before that comes first. */
+  #hold(note: OpenNote): void {
+    if (this.#held !== note) this.#saveHeld();
+    this.#held = note;
+    clearTimeout(this.#saveTimer);
+    this.#saveTimer = setTimeout(this.#saveHeld, SAVE_DEBOUNCE_MS);
+  }
+
+  #saveHeld = (): void => {
+    if (this.#held) void this.#save(this.#held);
+  };
+
+  #save(note: OpenNote): Promise<void> {
+    if (this.#held === note) {
+      clearTimeout(this.#saveTimer);
+      this.#held = null;
+    }
+    return this.#files.save(note);
+  }
+
+  /** Saves notes until all is written. Resolves with one that can't be, or `null`. */
+  async #settle(notes: OpenNote[]): Promise<OpenNote | null> {
+    const isUnsaved = (note: OpenNote) => note.isDirty && !note.isClosed;
+    for (;;) {
+      const unsaved = notes.filter(isUnsaved);
+      if (unsaved.length === 0) return null;
+      const problems = unsaved.map((note) => note.getState());
+      await Promise.all(unsaved.map((note) => this.#save(note)));
+      // A problem from before says nothing: the other program's text may just have been joined.
+      const hasFailed = (note: OpenNote, i: number) =>
+        isUnsaved(note) && note.getState() !== null && note.getState() !== problems[i];
+      const stuck = unsaved.find(hasFailed);
+      if (stuck) return stuck;
+      if (!notes.some(isUnsaved)) return null;
+      // More was typed, its file may come back in a moment, or an input method composes.
+      await new Promise((resolve) => setTimeout(resolve, WAITING_MS));
+    }
+  }
+
+  #publishAll = (): void => {
+    for (const note of this.#unpublished) {
+      if (note.isClosed) continue;
+      this.#publish(note);
+      this.#options.onTextChange?.(note.path, note.text.toString());
+    }
+    this.#unpublished.clear();
+  };
+
+  /** Tells the tabs how their note reads. */
+  #publish({ path, text }: OpenNote): void {
+    if (!this.#workspace.getState().contents.has(path)) return;
+    this.#workspace.dispatch({ type: "UPDATE_CONTENT", path, content: text.toString() });
+  }
+
+  /** One path at a time, so that notes and tabs agree at every step. */
+  #follow(move: TabMove): void {
+    const remembered = walkGroups(this.#workspace.getState().root).flatMap(rememberedPaths);
+    for (const path of new Set([...remembered, ...this.#notes.keys()])) {
+      const newPath = move(path);
+      if (newPath === null) this.#remove(path);
+      else if (newPath !== path) this.#move(path, newPath);
+    }
+  }
+
+  #remove(path: TabPath): void {
+    const note = this.#notes.get(path);
+    if (note) this.#forget(note);
+    this.#workspace.dispatch({ type: "REMOVE_PATH", path });
+  }
+
+  #move(oldPath: TabPath, newPath: TabPath): void {
+    const note = this.#notes.get(oldPath);
+    const replaced = this.find(newPath); // one whose file had gone
+    if (note) {
+      if (replaced) this.#forget(replaced);
+      this.#notes.delete(oldPath);
+      note.path = newPath;
+      this.#notes.set(newPath, note);
+      void this.#files.look(note); // what changed just before was announced under the old path
+    }
+    this.#workspace.dispatch({ type: "RENAME_PATH", oldPath, newPath });
+    if (note && replaced?.isDirty) {
+      const { text } = joinTexts("", note.text.toString(), replaced.text.toString());
+      this.scheduleSave(newPath, text);
+    }
+  }
+
+  /** Ends a note: what is still typed in it goes nowhere. */
+  #forget(note: OpenNote): void {
+    note.isClosed = true;
+    this.#notes.delete(note.path);
+    this.#listUnwritable();
+  }
+
+  /** Forgets a note that nothing shows and that has nothing left to write. */
+  #letGo = (note: OpenNote): void => {
+    if (note.isDirty || note.isInEditor) return;
+    if (!this.#workspace.getState().contents.has(note.path)) this.#forget(note);
+  };
+
+  #listUnwritable = (): void => {
+    this.setState(Array.from(this.#notes.values()).filter((note) => note.getState()));
+  };
+
+  #notesWithin(path: string): OpenNote[] {
+    return Array.from(this.#notes.values()).filter((note) => isWithin(path, note.path));
+  }
+}
+
+function tellOfBothVersions(note: OpenNote): void {
+  const name = stripMarkdownExt(basename(note.path));
+  pushToast({
+    kind: "warning",
+    message: `Another program changed the same words in “${name}”. Both versions stand in the note, one below the other.`,
+    timeoutMs: 0,
+  });
+}

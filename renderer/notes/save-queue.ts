@@ -1,0 +1,175 @@
+import { Text } from "@codemirror/state";
+import type { Api } from "../../shared/bridge-contract";
+import { joinTexts, keepCommon } from "../../shared/join-texts";
+import { withLineEndsOf, withPlainLineEnds } from "../../shared/line-ends";
+import type { SaveRefusal } from "../../shared/saves";
+import { SerialQueue } from "../../shared/serial-queue";
+import { errorText } from "../ui/error-text";
+import { listDifferences } from "./differences";
+import type { TextChange } from "./editor-port";
+import type { OpenNote } from "./open-note";
+
+const RETRY_MS = 5000;
+/** Many programs save a file by deleting it and making it anew. */
+const RETURN_MS = 1000;
+/** How soon to ask again whether an input method has finished. */
+const COMPOSING_MS = 200;
+
+interface SaveQueueEvents {
+  /** A text from elsewhere has been joined with the note's: these changes bring it about. */
+  onNews(note: OpenNote, changes: TextChange[], hasBothVersions: boolean): void;
+  /** The file says `content` now. */
+  onSaved(note: OpenNote, content: string): void;
+}
+
+/**
+ * Keeps open notes and their files the same. All that touches the files runs here, one step after
+ * another.
+ *
+ * A save names the text that it was made from. When the file says something else, nothing is written:
+ * the two are joined, and the note is saved again.
+ */
+export class SaveQueue {
+  #backEnd: Pick<Api["study"], "readFile" | "writeFile">;
+  #events: SaveQueueEvents;
+  #queue = new SerialQueue();
+  /** When a note's file is looked at again. */
+  #timers = new WeakMap<OpenNote, ReturnType<typeof setTimeout>>();
+
+  constructor(backEnd: Pick<Api["study"], "readFile" | "writeFile">, events: SaveQueueEvents) {
+    this.#backEnd = backEnd;
+    this.#events = events;
+  }
+
+  /** Runs a step while nothing else touches a file. */
+  run<Result>(step: () => Promise<Result>): Promise<Result> {
+    return this.#queue.run(step);
+  }
+
+  /** Gives a new note its text. */
+  read(note: OpenNote): Promise<void> {
+    return this.run(async () => {
+      const content = await this.#backEnd.readFile(note.path);
+      note.disk = content;
+      note.text = Text.of(withPlainLineEnds(content).split("\n"));
+      note.settled = ++note.revision;
+    });
+  }
+
+  /** Writes a note as it reads now, unless its file says so already. */
+  save(note: OpenNote): Promise<void> {
+    const { text, revision } = note;
+    return this.run(async () => {
+      if (revision > note.settled) await this.#write(note, { text, revision });
+    });
+  }
+
+  /** Makes the file of a note anew that has gone. */
+  saveAnew(note: OpenNote): Promise<void> {
+    return this.run(() => this.#write(note, note, { isAnew: true }));
+  }
+
+  /** Reads a note's file again, as it may say something else, and writes what it lacks. */
+  look(note: OpenNote, { isSecondLook = false } = {}): Promise<void> {
+    return this.run(async () => {
+      if (await this.#look(note, isSecondLook)) await this.#write(note, note);
+    });
+  }
+
+  async #write(
+    note: OpenNote,
+    { text, revision }: Pick<OpenNote, "text" | "revision">,
+    { isAnew = false } = {},
+  ): Promise<void> {
+    if (note.isClosed || note.disk === null) return;
+    if (note.sent !== null && !isAnew) {
+      // Nobody knows what the file says.
+      if (await this.#look(note)) await this.#write(note, note);
+      return;
+    }
+    const lines = text.toString();
+    if (lines === withPlainLineEnds(note.disk) && !isAnew) {
+      note.settled = revision;
+      return;
+    }
+
+    const content = withLineEndsOf(note.disk, lines);
+    const texts = isAnew ? [note.disk, null] : [note.disk];
+    note.sent = content;
+    let refusal: SaveRefusal | undefined;
+    try {
+      refusal = await this.#backEnd.writeFile(note.path, content, { texts });
+    } catch (error) {
+      this.#fail(note, error);
+      return;
+    }
+    note.sent = null;
+    if (!refusal) {
+      note.disk = content;
+      note.settled = revision;
+      note.setState(null);
+      this.#events.onSaved(note, content);
+    } else if (refusal.found === null) {
+      this.#miss(note);
+    } else if (this.#takeIn(note, refusal.found)) {
+      await this.#write(note, note);
+    }
+  }
+
+  /** Returns whether the note knows now what its file says. */
+  async #look(note: OpenNote, isSecondLook = false): Promise<boolean> {
+    if (note.isClosed || note.disk === null) return false;
+    try {
+      return this.#takeIn(note, await this.#backEnd.readFile(note.path));
+    } catch (error) {
+      if (errorText(error).startsWith("ENOENT")) this.#miss(note, isSecondLook);
+      else this.#fail(note, error);
+      return false;
+    }
+  }
+
+  /** Joins the note with what its file says. Returns false when that has to wait. */
+  #takeIn(note: OpenNote, found: string): boolean {
+    if (note.isClosed || note.disk === null) return false;
+    note.isMissing = false;
+    if (found !== note.disk && found !== note.sent) {
+      if (note.isComposing) {
+        this.#lookLater(note, COMPOSING_MS);
+        return false;
+      }
+      const text = note.text.toString();
+      const known = [note.disk, note.sent ?? note.disk].map(withPlainLineEnds);
+      const joined = joinTexts(known.reduce(keepCommon), text, withPlainLineEnds(found));
+      note.settled = note.revision; // what is queued lacks the other's words
+      this.#events.onNews(note, listDifferences(text, joined.text), joined.hasBothVersions);
+    }
+    note.disk = found;
+    note.sent = null;
+    if (note.text.toString() === withPlainLineEnds(found)) {
+      note.settled = note.revision;
+      note.setState(null);
+    }
+    return true;
+  }
+
+  #miss(note: OpenNote, isSecondLook = false): void {
+    if (note.getState()?.kind === "gone" || (note.isMissing && isSecondLook)) {
+      note.setState({ kind: "gone" });
+      this.#lookLater(note, RETRY_MS);
+    } else if (!note.isMissing) {
+      this.#lookLater(note, RETURN_MS);
+    }
+    note.isMissing = true;
+  }
+
+  #fail(note: OpenNote, error: unknown): void {
+    note.setState({ kind: "unsaved", reason: errorText(error) });
+    this.#lookLater(note, RETRY_MS);
+  }
+
+  #lookLater(note: OpenNote, delayMs: number): void {
+    clearTimeout(this.#timers.get(note));
+    const look = () => void this.look(note, { isSecondLook: true });
+    this.#timers.set(note, setTimeout(look, delayMs));
+  }
+}

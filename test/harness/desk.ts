@@ -1,0 +1,285 @@
+import { history, undo } from "@codemirror/commands";
+import { EditorState } from "@codemirror/state";
+import { vi } from "vitest";
+import { authorOf, bringIn, listChanges } from "../../renderer/notes/editor-binding";
+import type { EditorConnection, TextChange } from "../../renderer/notes/editor-port";
+import type { OpenNote } from "../../renderer/notes/open-note";
+import { OpenNotes } from "../../renderer/notes/openNotes";
+import { createOpening } from "../../renderer/shell/actions/opening";
+import { walkGroups } from "../../renderer/workspace/tree";
+import { Workspace } from "../../renderer/workspace/workspace";
+import { type SaveOrigin, type SaveRefusal, settleSave } from "../../shared/saves";
+
+/*
+ * A desk to try the open notes at, without a window: a disk whose answers the test releases one by
+ * one, a clock that it moves, and panes whose editors come and go with the tabs.
+ */
+
+export class Desk {
+  readonly disk = new SlowDisk();
+  readonly clock = new StoppedClock();
+  readonly workspace = new Workspace();
+  readonly notes = new OpenNotes(this.disk, this.workspace);
+  readonly opening = createOpening({
+    workspace: this.workspace,
+    notes: this.notes,
+    positionOf: () => undefined,
+  });
+  #editors = new Map<string, PaneEditor>();
+
+  /** Until the test calls `vi.unstubAllGlobals`, all timers follow the desk's clock. */
+  constructor() {
+    vi.stubGlobal("setTimeout", this.clock.setTimeout);
+    vi.stubGlobal("clearTimeout", this.clock.clearTimeout);
+  }
+
+  get editors(): PaneEditor[] {
+    return Array.from(this.#editors.values());
+  }
+
+  /** Lets all happen that waits for neither disk nor clock, and draws the panes. */
+  async settle(): Promise<void> {
+    await new Promise((resolve) => setImmediate(resolve));
+    const shown = new Map<string, OpenNote>();
+    for (const { id, activeTab } of walkGroups(this.workspace.getState().root)) {
+      const note = activeTab === null ? null : this.notes.find(activeTab);
+      if (note) shown.set(`${id} ${note.id}`, note);
+    }
+    for (const [key, editor] of this.#editors) {
+      if (shown.has(key)) continue;
+      this.#editors.delete(key);
+      editor.connection.leave();
+    }
+    for (const [key, note] of shown) {
+      if (!this.#editors.has(key)) this.#editors.set(key, new PaneEditor(note));
+    }
+  }
+
+  pass(durationMs: number): Promise<void> {
+    return this.clock.advance(durationMs, () => this.settle());
+  }
+
+  /** Answers the disk's requests, and moves the clock only when it must, until something is done. */
+  async finish<Result>(task: Promise<Result>): Promise<Result> {
+    let isDone = false;
+    const end = () => {
+      isDone = true;
+    };
+    task.then(end, end);
+    await this.settle();
+    while (!isDone) {
+      if (this.disk.isBusy) this.disk.work();
+      else await this.pass(10);
+      await this.settle();
+    }
+    return task;
+  }
+
+  /** Answers the disk's requests until nothing is left to do, for half a minute at the most. */
+  async rest(): Promise<void> {
+    for (let second = 0; second < 30; second++) {
+      await this.settle();
+      if (!this.disk.isBusy && !this.clock.isRunning) return;
+      while (this.disk.isBusy) {
+        this.disk.work();
+        await this.settle();
+      }
+      await this.pass(1000);
+    }
+  }
+}
+
+/** What an editor does with its text, without the view. */
+export class PaneEditor {
+  isComposing = false;
+  readonly note: OpenNote;
+  readonly connection: EditorConnection;
+  #state: EditorState;
+
+  constructor(note: OpenNote) {
+    this.note = note;
+    this.#state = EditorState.create({ doc: note.text, extensions: [history()] });
+    this.connection = note.join({
+      receive: (changes, author) => {
+        this.#state = this.#state.update(bringIn(changes, author)).state;
+      },
+      isComposing: () => this.isComposing,
+    });
+  }
+
+  get text(): string {
+    return this.#state.doc.toString();
+  }
+
+  /** Types at the end of the text, or at a place in it. */
+  write(insert: string, at = this.text.length): void {
+    this.type({ from: at, to: at, insert });
+  }
+
+  type(change: TextChange): void {
+    this.#take(this.#state.update({ changes: change }));
+  }
+
+  undo(): void {
+    undo({ state: this.#state, dispatch: (transaction) => this.#take(transaction) });
+  }
+
+  #take(transaction: ReturnType<EditorState["update"]>): void {
+    this.#state = transaction.state;
+    if (authorOf(transaction)) return;
+    this.connection.report(listChanges(transaction.changes), this.#state.doc);
+  }
+}
+
+interface DiskRequest {
+  /** Does what was asked, and returns the way to answer. */
+  run(): () => void;
+  answer: (() => void) | null;
+  isSave: boolean;
+  /** Tells of a lost connection in place of the answer. */
+  lose(): void;
+}
+
+/** Serves the back end's requests for files one after another: first it does them, then it answers. */
+class SlowDisk {
+  readonly files = new Map<string, string>();
+  /** Every text that was written, and what it replaced. */
+  readonly writes: { path: string; before: string | undefined; text: string }[] = [];
+  /** Why nothing can be written now. */
+  failure: string | null = null;
+  /** Runs when a file gets another path; the window only hears of it with the answer. */
+  onMove: (oldPath: string, newPath: string) => void = () => {};
+  /** Whether a save replaces whatever is there. */
+  isCareless = false;
+  /** Where files went: a window that is closing may not have heard of it. */
+  #moves = new Map<string, string>();
+  #requests: DiskRequest[] = [];
+
+  readFile = (path: string) => this.#ask(() => this.#read(path));
+
+  writeFile = (path: string, text: string, origin?: SaveOrigin) =>
+    this.#ask((): SaveRefusal | undefined => {
+      if (this.failure) throw new Error(this.failure);
+      const place =
+        origin?.isLast && !this.files.has(path) ? (this.#moves.get(path) ?? path) : path;
+      const before = this.files.get(place);
+      const settled = origin && !this.isCareless ? settleSave(before ?? null, text, origin) : text;
+      if (settled === null) return { found: before ?? null };
+      if (settled === before) return;
+      this.files.set(place, settled);
+      this.writes.push({ path: place, before, text: settled });
+    }, true);
+
+  renameFile = (path: string, name: string) =>
+    this.#ask(() => {
+      const isNote = path.endsWith(".md");
+      const newPath = `${path.slice(0, path.lastIndexOf("/"))}/${name}${isNote ? ".md" : ""}`;
+      if (this.#within(newPath).length > 0) throw new Error("A file with that name already exists");
+      for (const old of this.#expectWithin(path)) {
+        this.files.set(newPath + old.slice(path.length), this.#read(old));
+        this.files.delete(old);
+        this.#moves.set(old, newPath + old.slice(path.length));
+        this.onMove(old, newPath + old.slice(path.length));
+      }
+      return newPath;
+    });
+
+  deleteFile = (path: string) =>
+    this.#ask(() => {
+      for (const gone of this.#expectWithin(path)) this.files.delete(gone);
+    });
+
+  get isBusy(): boolean {
+    return this.#requests.length > 0;
+  }
+
+  /** Does the next request, or answers it when that is done. A save's answer can get lost. */
+  work({ losesAnswer = false } = {}): void {
+    const [request] = this.#requests;
+    if (!request) return;
+    if (losesAnswer && request.isSave) {
+      if (!request.answer) request.run();
+      request.lose();
+    } else if (request.answer) {
+      request.answer();
+    } else {
+      request.answer = request.run();
+      return;
+    }
+    this.#requests.shift();
+  }
+
+  /** Does all that was asked, but the answers get lost. */
+  finishUnheard(): void {
+    for (const { run, answer } of this.#requests.splice(0)) if (!answer) run();
+  }
+
+  /** The files at or below a path. */
+  #within(path: string): string[] {
+    return Array.from(this.files.keys()).filter((file) => `${file}/`.startsWith(`${path}/`));
+  }
+
+  #expectWithin(path: string): string[] {
+    const files = this.#within(path);
+    if (files.length === 0) throw new Error(`ENOENT: no such file or directory, '${path}'`);
+    return files;
+  }
+
+  #read(path: string): string {
+    const text = this.files.get(path);
+    if (text === undefined) throw new Error(`ENOENT: no such file or directory, open '${path}'`);
+    return text;
+  }
+
+  #ask<Answer>(work: () => Answer, isSave = false): Promise<Answer> {
+    return new Promise((resolve, reject) => {
+      const run = () => {
+        try {
+          const answer = work();
+          return () => resolve(answer);
+        } catch (error) {
+          return () => reject(error);
+        }
+      };
+      const lose = () => reject(new Error("The connection was lost"));
+      this.#requests.push({ run, answer: null, isSave, lose });
+    });
+  }
+}
+
+/** Takes the place of the page's timers, and only goes on when told. */
+class StoppedClock {
+  #now = 0;
+  #lastId = 0;
+  #timers = new Map<number, { at: number; run: () => void }>();
+
+  /** Whether anybody waits for it. */
+  get isRunning(): boolean {
+    return this.#timers.size > 0;
+  }
+
+  setTimeout = (run: () => void, delayMs = 0): number => {
+    this.#timers.set(++this.#lastId, { at: this.#now + delayMs, run });
+    return this.#lastId;
+  };
+
+  clearTimeout = (id: number): void => {
+    this.#timers.delete(id);
+  };
+
+  async advance(durationMs: number, settle: () => Promise<void>): Promise<void> {
+    const end = this.#now + durationMs;
+    for (;;) {
+      const next = Math.min(...Array.from(this.#timers.values(), ({ at }) => at));
+      if (next > end) break;
+      this.#now = next;
+      for (const [id, { at, run }] of this.#timers) {
+        if (at > next) continue;
+        this.#timers.delete(id);
+        run();
+      }
+      await settle();
+    }
+    this.#now = end;
+  }
+}

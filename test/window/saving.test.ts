@@ -1,0 +1,121 @@
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { chooseInDialog } from "../harness/dialogs";
+import { startProgram } from "../harness/program";
+
+const PATIENTLY = { timeout: 15_000 };
+
+/** The program with a note in two panes, side by side. */
+async function openRuth(text: string) {
+  const program = await startProgram();
+  const { page } = program;
+  const study = join(program.folders.documents, "Study");
+  const note = join(study, "Ruth.md");
+  const pane = (id: string) => ({ kind: "tabs", id, tabs: [note], activeTab: note });
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  await writeFile(note, text);
+  await writeFile(
+    join(study, ".quillmarsh/workspace.json"),
+    JSON.stringify({
+      version: 2,
+      root: {
+        kind: "split",
+        id: "both",
+        direction: "horizontal",
+        children: [pane("left"), pane("right")],
+        sizes: [0.5, 0.5],
+      },
+      activeGroupId: "left",
+      leftSidebarOpen: false,
+      rightSidebarOpen: false,
+      leftSidebarPanel: "topics",
+    }),
+  );
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+  const editors = page.locator(".cm-content");
+  await expect.poll(() => editors.count(), PATIENTLY).toBe(2);
+  return {
+    ...program,
+    study,
+    note,
+    left: editors.first(),
+    right: editors.last(),
+    readNote: () => readFile(note, "utf8").catch(() => null),
+  };
+}
+
+async function typeAtEnd(page: Page, editor: Locator, text: string) {
+  await editor.click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type(text);
+}
+
+/** How an editor reads. */
+const textOf = async (editor: Locator) =>
+  (await editor.locator(".cm-line").allTextContents()).join("\n");
+
+test("two panes and another program write in one note", async () => {
+  const { page, note, left, right, readNote } = await openRuth("one\n\ntwo\n\nthree");
+  await typeAtEnd(page, left, " and");
+  await writeFile(note, "one\n\nTWO\n\nthree");
+  await typeAtEnd(page, right, " four");
+  await expect.poll(readNote, PATIENTLY).toBe("one\n\nTWO\n\nthree and four");
+  await expect.poll(() => textOf(left), PATIENTLY).toBe("one\n\nTWO\n\nthree and four");
+  expect(await textOf(right)).toBe(await textOf(left));
+});
+
+test("a note that can't be written stays open, says why, and is written when it can be", async () => {
+  const { page, note, left, readNote } = await openRuth("one");
+  await rm(note);
+  await mkdir(note); // nothing can be written there
+  await typeAtEnd(page, left, " two");
+  const reason = page.getByText("EISDIR").first();
+  await reason.waitFor();
+  await page.getByRole("button", { name: "Close Ruth" }).first().click();
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await page.getByTitle("Close this study").click();
+  expect(await textOf(left)).toBe("one two");
+
+  await rm(note, { recursive: true });
+  await writeFile(note, "one");
+  await expect.poll(readNote, PATIENTLY).toBe("one two");
+  await reason.waitFor({ state: "detached" });
+});
+
+test("a note whose file another program deletes is only made anew when asked", async () => {
+  const { page, note, left, readNote } = await openRuth("one");
+  await rm(note);
+  await page.getByText("file has gone").first().waitFor();
+  await typeAtEnd(page, left, " two");
+  await page.waitForTimeout(1000); // longer than a note waits to be saved
+  expect(await readNote()).toBeNull();
+  await page.getByRole("button", { name: "Save it again" }).first().click();
+  await expect.poll(readNote, PATIENTLY).toBe("one two");
+  await page.getByText("file has gone").first().waitFor({ state: "detached" });
+});
+
+test("a rename by the title keeps the editor, and nothing typed meanwhile is lost", async () => {
+  const { page, study, left } = await openRuth("one");
+  await typeAtEnd(page, left, " two");
+  const title = page.getByRole("textbox", { name: "Note title" }).first();
+  await title.fill("Naomi");
+  await title.press("Enter");
+  await page.keyboard.type(" three four");
+  await expect.poll(() => readdir(study), PATIENTLY).toEqual([".quillmarsh", "Naomi.md"]);
+  await expect
+    .poll(() => readFile(join(study, "Naomi.md"), "utf8"), PATIENTLY)
+    .toContain("three four");
+  expect(await textOf(left)).toBe(await readFile(join(study, "Naomi.md"), "utf8"));
+});
+
+test("a window that closes right after a key has said its last words", async () => {
+  const { page, left, readNote, closeWindow } = await openRuth(
+    `${"a long note ".repeat(20_000)}\n`,
+  );
+  await typeAtEnd(page, left, "the end");
+  expect(await closeWindow()).toBe(0);
+  expect((await readNote())?.endsWith("\nthe end")).toBe(true);
+});

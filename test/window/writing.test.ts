@@ -1,0 +1,196 @@
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { emptyTabGroup } from "../../shared/workspace";
+import { chooseInDialog } from "../harness/dialogs";
+import { startProgram } from "../harness/program";
+import { makeTemporaryFolder } from "../harness/temporary-folder";
+
+/** The machine may be busy. */
+const PATIENTLY = { timeout: 20_000 };
+
+/** The program with a study of one note, "Ruth", which one or two panes show. */
+async function openRuth(text: string, { panes = 1 } = {}) {
+  const study = join(await makeTemporaryFolder(), "Study");
+  const path = join(study, "Ruth.md");
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  await writeFile(path, text);
+  const showRuth = () => ({ ...emptyTabGroup(), tabs: [path], activeTab: path });
+  const root =
+    panes === 1
+      ? showRuth()
+      : {
+          kind: "split",
+          id: "split",
+          direction: "horizontal",
+          children: [showRuth(), showRuth()],
+          sizes: [0.5, 0.5],
+        };
+  const layout = JSON.stringify({ ...emptyWorkspace(), root });
+  await writeFile(join(study, ".quillmarsh/workspace.json"), layout);
+
+  const program = await startProgram();
+  const { page } = program;
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+  const editor = page.getByRole("textbox", { name: "Note text" });
+  await editor.first().click();
+  await page.keyboard.press("Control+End");
+  const read = (name = "Ruth") => readFile(join(study, `${name}.md`), "utf8");
+  return {
+    ...program,
+    study,
+    path,
+    keys: page.keyboard,
+    editor,
+    read,
+    expectFile: (text: string, name?: string) =>
+      expect.poll(() => read(name).catch(String), PATIENTLY).toBe(text),
+    expectShown: (text: string, pane = 0) =>
+      expect
+        .poll(() => editor.nth(pane).locator(".cm-line").allTextContents(), PATIENTLY)
+        .toEqual(text.split("\n")),
+  };
+}
+
+test("a new note gets its name, Enter, and its first words", async () => {
+  const { page, keys, expectFile } = await openRuth("One");
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await page.getByRole("button", { name: "New note", exact: true }).click();
+  const title = page.getByRole("textbox", { name: "Note title" });
+  await expect.poll(() => title.inputValue(), PATIENTLY).not.toBe("Ruth");
+  await expect.poll(() => page.evaluate(() => `${getSelection()}`), PATIENTLY).not.toBe("");
+  await keys.type("Naomi");
+  await keys.press("Enter");
+  await keys.type("See [[Ruth]].");
+  await expectFile("See [[Ruth]].", "Naomi");
+
+  await page.getByText("Ruth", { exact: true }).last().click();
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Ruth");
+  await keys.press("Control+[");
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Naomi");
+  await page.waitForTimeout(100); // the caret follows
+  await keys.type(" Amen");
+  await expectFile("See [[Ruth]]. Amen", "Naomi");
+});
+
+test("two panes write one note, and each undoes its own words", async () => {
+  const { editor, keys, expectFile, expectShown } = await openRuth("One.", { panes: 2 });
+  await keys.type(" Left.");
+  await editor.nth(1).click();
+  await keys.press("Control+End");
+  await keys.type(" Right.");
+  await editor.nth(0).click();
+  await keys.press("Control+z");
+  await expectShown("One. Right.", 0);
+  await expectShown("One. Right.", 1);
+  await expectFile("One. Right.");
+});
+
+test("another program's change comes in while one types", async () => {
+  const { path, keys, read, expectShown, expectFile } = await openRuth("One\n\nTwo");
+  await keys.type(" th");
+  await writeFile(path, (await read()).replace("One", "One of them"));
+  await keys.type("ree");
+  await expectShown("One of them\n\nTwo three");
+  await expectFile("One of them\n\nTwo three");
+});
+
+test("a note that can't be written says why, and is written when it can be", async () => {
+  const { page, path, keys, expectFile, expectShown } = await openRuth("Noemi");
+  await writeFile(path, Buffer.from("No\xe9mi", "latin1"));
+  await keys.type(" comes home");
+  await page.getByText("is not UTF-8 text").waitFor();
+  await page.getByRole("button", { name: "Close Ruth" }).click();
+  await page.waitForTimeout(500);
+  await expectShown("Noemi comes home");
+  const question = page.waitForEvent("dialog");
+  await page.close({ runBeforeUnload: true });
+  await (await question).dismiss();
+  expect(await readFile(path, "latin1")).toBe("No\xe9mi");
+
+  await writeFile(path, "Noemi");
+  await expectFile("Noemi comes home");
+  await page.getByRole("button", { name: "Try again" }).waitFor({ state: "detached" });
+});
+
+test("a note whose file has gone is made anew only when asked", async () => {
+  const { page, path, keys, expectFile } = await openRuth("One");
+  await rm(path);
+  await keys.type(" two");
+  const saveAgain = page.getByRole("button", { name: "Save it again" });
+  await saveAgain.waitFor();
+  await expectFile(`Error: ENOENT: no such file or directory, open '${path}'`);
+  await saveAgain.click();
+  await expectFile("One two");
+});
+
+test("a note is renamed by its title while one types on", async () => {
+  const { page, study, keys, hold, expectFile, expectShown } = await openRuth("One");
+  const goOn = hold();
+  await keys.type(" two");
+  await page.getByRole("textbox", { name: "Note title" }).fill("Naomi");
+  await keys.press("Enter");
+  await keys.type(" three");
+  goOn();
+  await keys.type(" four");
+  await page.getByRole("tab", { name: "Naomi" }).waitFor();
+  await keys.type(" five");
+  await keys.press("Control+z");
+  await keys.press("Control+y");
+  await expectFile("One two three four five", "Naomi");
+  await expectShown("One two three four five");
+  expect((await readdir(study)).sort()).toEqual([".quillmarsh", "Naomi.md"]);
+});
+
+test("a refused name gives way to the old one", async () => {
+  const { page, study, keys } = await openRuth("One");
+  await writeFile(join(study, "Naomi.md"), "");
+  const title = page.getByRole("textbox", { name: "Note title" });
+  await title.selectText();
+  await keys.insertText("Naomi\n"); // as from the clipboard
+  expect(await title.inputValue()).toBe("Naomi ");
+  await keys.press("Enter");
+  await page.getByText("Couldn't rename: A file with that name already exists").waitFor();
+  expect(await title.inputValue()).toBe("Ruth");
+});
+
+test.each([
+  ["tab", (page) => page.getByRole("button", { name: "Close Ruth" }).click()],
+  ["study", (page) => page.getByRole("button", { name: "close", exact: true }).click()],
+] as [string, (page: Awaited<ReturnType<typeof openRuth>>["page"]) => Promise<void>][])(
+  "a %s closes right after a key, and the key is saved",
+  async (_name, close) => {
+    const { page, keys, hold, expectFile } = await openRuth("One");
+    await page.getByRole("button", { name: "Show sidebar" }).click();
+    await page.getByRole("textbox", { name: "Note text" }).click();
+    await keys.press("Control+End");
+    const goOn = hold();
+    await keys.type(" two");
+    await close(page);
+    goOn();
+    await page.getByRole("textbox", { name: "Note text" }).waitFor({ state: "detached" });
+    await expectFile("One two");
+  },
+);
+
+test("the window closes right after a key, and the key is saved", async () => {
+  const { keys, closeWindow, read } = await openRuth("One");
+  await keys.type(" two");
+  await closeWindow();
+  expect(await read()).toBe("One two");
+});
+
+test("Ctrl+E goes through the modes wherever the focus is, one at a time", async () => {
+  const { page, keys, expectFile } = await openRuth("# One", { panes: 2 });
+  const hints = page.getByText(/Press Ctrl\+E to switch view/);
+  const readModes = async () => (await hints.allInnerTexts()).map((hint) => hint.split(" ")[0]);
+  await expect.poll(readModes, PATIENTLY).toEqual(["Live", "Live"]);
+  for (const mode of ["Reading", "Source", "Live"]) {
+    await keys.press("Control+e");
+    await expect.poll(readModes, PATIENTLY).toEqual([mode, mode]);
+  }
+  await keys.type("and two"); // the focus has come along
+  await expectFile("and two# One");
+});
