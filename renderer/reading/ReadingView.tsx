@@ -1,0 +1,95 @@
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from "react";
+import { api } from "../api";
+import type { EditableNote } from "../notes/editor-port";
+import { useSettings } from "../stores/settings";
+import { tryWithToast } from "../ui/toasts";
+import { attachmentPath } from "./attachments";
+import { useEmbedMenu } from "./embed-menu";
+import { renderBlocks } from "./markdown";
+import { NotePage, type PagePosition } from "./page";
+import { OUTSIDE_ADDRESS_RE } from "./page-blocks";
+import "./reading.css";
+import { readChapterMeta, stripPageMarkers } from "./text-filters";
+
+interface ReadingViewProps {
+  /** Names the note in its pane, for as long as the view lives: one's place in it is kept under it. */
+  place: string;
+  note: EditableNote;
+  /** The note's text as of the last pause in typing. */
+  text: string;
+  studyPath: string;
+  onOpenWikilink: (linkPath: string, options: { newTab: boolean }) => void;
+  /** What scrolls, and can take the focus. */
+  ref?: Ref<HTMLElement>;
+}
+
+/** Where one was reading, by place. */
+const positions = new Map<string, PagePosition>();
+
+/** A note as a page to read. It fills its parent. */
+export function ReadingView(props: ReadingViewProps) {
+  const { place, note, text, studyPath, onOpenWikilink, ref } = props;
+  const { editorFontSize, editorLineHeight } = useSettings().settings;
+  const isChapter = useMemo(() => readChapterMeta(text), [text]);
+  const blocks = useMemo(
+    () => renderBlocks(isChapter ? stripPageMarkers(text) : text, { studyPath }),
+    [text, isChapter, studyPath],
+  );
+  const menu = useEmbedMenu(note, studyPath);
+
+  const scrollerRef = useRef<HTMLDivElement>(null);
+  const contentRef = useRef<HTMLElement>(null);
+  const pageRef = useRef<NotePage>(null);
+  useImperativeHandle(ref, () => scrollerRef.current as HTMLElement, []);
+  useLayoutEffect(() => {
+    if (!scrollerRef.current || !contentRef.current) return;
+    const page = new NotePage(scrollerRef.current, contentRef.current, positions.get(place));
+    pageRef.current = page;
+    return () => {
+      positions.set(place, page.position);
+    };
+  }, [place]);
+  useLayoutEffect(() => pageRef.current?.show(blocks), [blocks]);
+
+  function followLink(event: MouseEvent) {
+    const link = (event.target as Element).closest("a");
+    if (!link || event.button === 2) return;
+    const { linkpath, embed } = link.dataset;
+    if (OUTSIDE_ADDRESS_RE.test(link.getAttribute("href") ?? "")) return; // the program's host opens it
+    event.preventDefault();
+    event.stopPropagation();
+    if (linkpath) {
+      const { shiftKey, metaKey, ctrlKey, button } = event;
+      onOpenWikilink(linkpath, { newTab: shiftKey || metaKey || ctrlKey || button === 1 });
+    } else if (embed) {
+      void tryWithToast(() => api.study.openInDefaultApp(attachmentPath(studyPath, embed)));
+    }
+  }
+
+  const style = { "--rv-size": `${editorFontSize}px`, "--rv-leading": editorLineHeight };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the links in it hear keys
+    <div
+      ref={scrollerRef}
+      className={isChapter ? "rv-container rv-chapter" : "rv-container"}
+      style={isChapter ? undefined : (style as CSSProperties)}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keys scroll it
+      tabIndex={0}
+      onClick={followLink}
+      onAuxClick={followLink}
+      onMouseDown={menu.hearPress}
+      onContextMenu={menu.openFrom}
+    >
+      <article ref={contentRef} className="rv-prose" />
+      {menu.portal}
+    </div>
+  );
+}

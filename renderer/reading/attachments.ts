@@ -1,0 +1,46 @@
+import { attachmentUrl } from "../../shared/attachment-url";
+
+export type EmbedKind = "image" | "pdf" | "audio" | "video" | "file";
+
+const IMAGE_EMBED_EXT_RE = /\.(png|jpe?g|gif|webp|svg|bmp|avif)$/i;
+const PDF_EMBED_EXT_RE = /\.pdf$/i;
+const AUDIO_EMBED_EXT_RE = /\.(mp3|m4a|wav|ogg|flac|aac|opus)$/i;
+const VIDEO_EMBED_EXT_RE = /\.(mp4|mov|webm|mkv|m4v)$/i;
+/** What the program calls its own recordings. The one saved as WebM is sound all the same. */
+const RECORDING_NAME_RE = /(?:^|\/)Recording \d{14}\.(webm|ogg|m4a|opus|mp3)$/i;
+const ANY_RECORDING_RE = /recording \d{14}\.(webm|ogg|m4a|opus|mp3)$/i;
+
+/** What an embed is drawn as. */
+export function classifyEmbed(target: string): EmbedKind {
+  return classify(target, RECORDING_NAME_RE);
+}
+
+/**
+ * What the menu calls an embed. Unlike the drawing it knows a recording with words of its own before
+ * the name, such as "Sunday recording 20260106071500.webm", which is drawn as a video.
+ */
+export function classifyEmbedKind(target: string): EmbedKind {
+  return classify(target, ANY_RECORDING_RE);
+}
+
+function classify(target: string, recordingName: RegExp): EmbedKind {
+  if (IMAGE_EMBED_EXT_RE.test(target)) return "image";
+  if (PDF_EMBED_EXT_RE.test(target)) return "pdf";
+  if (AUDIO_EMBED_EXT_RE.test(target) || recordingName.test(target)) return "audio";
+  return VIDEO_EMBED_EXT_RE.test(target) ? "video" : "file";
+}
+
+/** Where the file lies that a note names by its way from the study's folder. */
+export function attachmentPath(studyPath: string, target: string): string {
+  const way = target.replaceAll("\\", "/").replace(/^\/+/, "");
+  return `${studyPath.replace(/[\\/]+$/, "")}/${way}`;
+}
+
+/** The address of a study's file; `null` without a study, and for what may lie outside of it. */
+export function resolveAttachmentUrl(target: string, studyPath: string | null): string | null {
+  const trimmed = target.trim();
+  if (!studyPath || /^\/*$/.test(trimmed) || trimmed.includes("..")) return null;
+  const path = attachmentPath(studyPath, trimmed);
+  // Half a character can't be written in an address, and no file has one in its name.
+  return /\p{Surrogate}/u.test(path) ? null : attachmentUrl(path);
+}

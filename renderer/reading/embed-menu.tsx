@@ -1,0 +1,100 @@
+import { Text } from "@codemirror/state";
+import { type MouseEvent, type ReactNode, useState } from "react";
+import { api } from "../api";
+import { ConfirmModal } from "../dialogs/ConfirmModal";
+import { listDifferences } from "../notes/differences";
+import type { EditableNote } from "../notes/editor-port";
+import { useContextMenu } from "../ui/context-menu/useContextMenu";
+import { errorText } from "../ui/error-text";
+import { pushToast } from "../ui/toasts";
+import { attachmentPath, classifyEmbedKind, type EmbedKind } from "./attachments";
+import { stripEmbedMarkup } from "./text-filters";
+
+const KIND_LABEL: Record<EmbedKind, string> = {
+  image: "image",
+  pdf: "PDF",
+  audio: "recording",
+  video: "video",
+  file: "attachment",
+};
+
+interface EmbedMenu {
+  /** Opens the menu if the right click was on an embedded file. Elsewhere the platform's own shows. */
+  openFrom: (event: MouseEvent) => void;
+  /** Belongs to every press: a right one must not enter a PDF, which has a menu of its own. */
+  hearPress: (event: MouseEvent) => void;
+  portal: ReactNode;
+}
+
+/** The menu of a note's pictures, PDFs, recordings and videos. */
+export function useEmbedMenu(note: EditableNote, studyPath: string): EmbedMenu {
+  /** As the note writes it. */
+  const [target, setTarget] = useState("");
+  const [isAsking, setIsAsking] = useState(false);
+  const path = attachmentPath(studyPath, target);
+  const name = target.slice(target.lastIndexOf("/") + 1);
+  const menu = useContextMenu([
+    {
+      label: "Open in default app",
+      onSelect: () => void api.study.openInDefaultApp(path).catch(() => {}),
+    },
+    {
+      label: "Reveal in Finder",
+      onSelect: () => void api.study.revealInFolder(path).catch(() => {}),
+    },
+    { kind: "separator" },
+    {
+      label: `Delete ${KIND_LABEL[classifyEmbedKind(target)]}`,
+      kind: "danger",
+      onSelect: () => setIsAsking(true),
+    },
+  ]);
+
+  function openFrom(event: MouseEvent) {
+    const embed = (event.target as Element).closest<HTMLElement>("[data-embed-target]");
+    const target = embed?.dataset.embedTarget;
+    if (!studyPath || !target) return;
+    event.preventDefault();
+    event.stopPropagation();
+    setTarget(target);
+    menu.open(event.clientX, event.clientY);
+  }
+
+  function hearPress(event: MouseEvent) {
+    const isOnPdf = (event.target as Element).closest(".rv-pdf") !== null;
+    if (event.button === 2 && isOnPdf) event.preventDefault();
+  }
+
+  async function deleteFile() {
+    setIsAsking(false);
+    // Until the file is gone the note stays open, even if its tab closes: its text is still to change.
+    const connection = note.join({ receive() {}, isComposing: () => false });
+    try {
+      await api.study.deleteFile(path);
+      const text = note.text.toString();
+      const rest = stripEmbedMarkup(text, target);
+      if (rest !== text) {
+        connection.report(listDifferences(text, rest), Text.of(rest.split("\n")));
+      }
+      pushToast({ kind: "info", message: `Moved "${name}" to Trash.` });
+    } catch (error) {
+      pushToast({ kind: "error", message: `Could not delete: ${errorText(error)}` });
+    } finally {
+      connection.leave();
+    }
+  }
+
+  const portal = (
+    <>
+      {menu.portal}
+      <ConfirmModal
+        open={isAsking}
+        question={`Move "${name}" to Trash and remove it from this note?`}
+        agreeLabel="Move to trash"
+        onAgree={() => void deleteFile()}
+        onCancel={() => setIsAsking(false)}
+      />
+    </>
+  );
+  return { openFrom, hearPress, portal };
+}

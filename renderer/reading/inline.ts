@@ -1,0 +1,210 @@
+import { classifyEmbed, resolveAttachmentUrl } from "./attachments";
+import { escapeHtml } from "./escape-html";
+import { makeSeeker } from "./seek";
+
+export interface RenderOptions {
+  /** The open study's folder. Without one, embeds are only named. */
+  studyPath: string | null;
+}
+
+const MARKUP_RE = /[`[<*_~\uE000]/;
+const EMBED_RE = /!\[\[([^[\]]+)\]\]/g;
+const WIKILINK_RE = /\[\[([^[\]]+)\]\]/g;
+const AUTOLINK_RE = /<(https?:\/\/[^\s&<>"']+)>/gi;
+/** Browsers overlook control characters before an address. */
+const SCRIPT_ADDRESS_RE = /^\p{Cc}*(javascript|vbscript|data):/iu;
+
+/**
+ * Draws one line or cell. Each rule runs over what those before it have left, and what it has made is
+ * finished: none after it reads addresses and names.
+ */
+export function renderInline(text: string, options: RenderOptions): string {
+  if (!MARKUP_RE.test(text)) return escapeHtml(text);
+  const parts = new FinishedParts();
+  const { finish } = parts;
+  const write = (part: string) => escapeHtml(parts.sourceOf(part));
+  /** The words of a link go on to the next rules, but for a name, which has its own underscores. */
+  const drawBody = (
+    source: string,
+    { target, caption }: Body,
+    openTag: string,
+    closeTag: string,
+  ) =>
+    caption === ""
+      ? finish(source, openTag + write(target) + closeTag)
+      : finish(source.slice(0, source.indexOf("|") + 1), openTag) +
+        caption +
+        finish("]]", closeTag);
+
+  let line = parts.takeCode(text);
+  line = replaceLinks(line, "![", (source, alt, address) =>
+    finish(source, `<img src="${write(address)}" alt="${write(alt)}" loading="lazy">`),
+  );
+  line = line.replace(EMBED_RE, (source, text: string) => {
+    const body = readBody(text);
+    const target = parts.sourceOf(body.target);
+    const name = escapeHtml(target);
+    const label = write(body.caption) || name;
+    const url = resolveAttachmentUrl(target, options.studyPath);
+    if (url === null) {
+      return drawBody(source, body, `<span class="rv-embed" data-embed="${name}">`, "</span>");
+    }
+    const src = escapeHtml(url);
+    switch (classifyEmbed(target)) {
+      case "image":
+        return finish(
+          source,
+          `<img class="rv-embed-image" src="${src}" alt="${label}" data-embed-target="${name}" loading="lazy">`,
+        );
+      case "pdf":
+        return finish(
+          source,
+          `<iframe class="rv-embed-pdf" src="${src}" title="${label}" data-embed-target="${name}" loading="lazy"></iframe>`,
+        );
+      case "audio":
+        return finish(
+          source,
+          `<span class="rv-embed-audio-waveform" data-src="${src}" data-label="${label}" data-embed-target="${name}"></span>`,
+        );
+      case "video":
+        return finish(
+          source,
+          `<video class="rv-embed-video" controls preload="metadata" src="${src}" data-embed-target="${name}"></video>`,
+        );
+      case "file": {
+        const tag = `<a class="rv-embed rv-embed-file" data-embed="${name}" href="${src}">`;
+        return drawBody(source, body, tag, "</a>");
+      }
+    }
+  });
+  line = line.replace(WIKILINK_RE, (source, text: string) => {
+    const body = readBody(text);
+    const path = write(body.target.replace(/#.*/s, "").trim());
+    const tag = `<a class="rv-wikilink" href="#" data-linkpath="${path}">`;
+    return drawBody(source, body, tag, "</a>");
+  });
+  line = replaceLinks(line, "[", (source, label, address) => {
+    const isScript = SCRIPT_ADDRESS_RE.test(parts.sourceOf(address));
+    const href = isScript ? "" : ` href="${write(address)}"`;
+    const tag = `<a${href} target="_blank" rel="noreferrer">`;
+    return finish("[", tag) + label + finish(source.slice(1 + label.length), "</a>");
+  });
+  line = line.replace(AUTOLINK_RE, (source, address: string) => {
+    const url = write(address);
+    return finish(source, `<a href="${url}" target="_blank" rel="noreferrer">${url}</a>`);
+  });
+  line = escapeHtml(line)
+    .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")
+    .replace(/__([^_]+)__/g, "<strong>$1</strong>")
+    .replace(/(?<!\*)\*([^*]+)\*/g, "<em>$1</em>")
+    .replace(/(?<!_)_([^_]+)_/g, "<em>$1</em>")
+    .replace(/~~([^~]+)~~/g, "<del>$1</del>");
+  return parts.htmlOf(allowBareTags(line));
+}
+
+/** What rules have finished. In the line a mark stands for each part, which means nothing to others. */
+class FinishedParts {
+  #parts: { source: string; html: string }[] = [];
+
+  /** Code comes out as it stands, and so does a character of the note that looks like a mark. */
+  takeCode(text: string): string {
+    return text.replace(/`([^`]+)`|\uE000/g, (source, code?: string) =>
+      this.#add(source, code === undefined ? source : `<code>${escapeHtml(code)}</code>`),
+    );
+  }
+
+  finish = (source: string, html: string): string => this.#add(this.sourceOf(source), html);
+
+  /** A piece of the line as it was written in the note. */
+  sourceOf(text: string): string {
+    return text.replace(PART_RE, (_mark, index) => this.#parts[index]?.source ?? "");
+  }
+
+  htmlOf(text: string): string {
+    return text.replace(PART_RE, (_mark, index) => this.#parts[index]?.html ?? "");
+  }
+
+  #add(source: string, html: string): string {
+    return `\uE000${this.#parts.push({ source, html }) - 1}\uE000`;
+  }
+}
+
+const PART_RE = /\uE000(\d+)\uE000/g;
+
+/** What stands between the double brackets of embeds and wiki links. */
+interface Body {
+  target: string;
+  /** Empty when there is none. */
+  caption: string;
+}
+
+function readBody(text: string): Body {
+  const bar = text.indexOf("|");
+  if (bar < 0) return { target: text.trim(), caption: "" };
+  return { target: text.slice(0, bar).trim(), caption: text.slice(bar + 1).trim() };
+}
+
+/** Replaces each `[label](address "title")`. A picture begins with "![", and may have no label. */
+function replaceLinks(
+  text: string,
+  opener: "[" | "![",
+  draw: (source: string, label: string, address: string) => string,
+): string {
+  const findClose = makeSeeker(text, /\]/);
+  const readAddress = makeAddressReader(text);
+  let result = "";
+  let done = 0;
+  let start = text.indexOf(opener);
+  while (start >= 0) {
+    const labelStart = start + opener.length;
+    const close = findClose(labelStart);
+    const hasLabel = close > labelStart || opener === "![";
+    const address = hasLabel && text[close + 1] === "(" ? readAddress(close + 2) : null;
+    if (address) {
+      const source = text.slice(start, address.end);
+      result += text.slice(done, start);
+      result += draw(source, text.slice(labelStart, close), address.url);
+      done = address.end;
+    }
+    // Whatever else opens before a bracket that closes no link makes none with it either.
+    start = text.indexOf(opener, address ? done : close);
+  }
+  return result + text.slice(done);
+}
+
+/** Reads the address at a place, with the title behind it and the closing bracket. */
+function makeAddressReader(text: string) {
+  const findEnd = makeSeeker(text, /[\s)]/);
+  const findWord = makeSeeker(text, /\S/);
+  const findQuote = makeSeeker(text, /"/);
+  return (start: number): { url: string; end: number } | null => {
+    const urlEnd = findEnd(start);
+    if (urlEnd === start || urlEnd === text.length) return null;
+    const url = text.slice(start, urlEnd);
+    if (text[urlEnd] === ")") return { url, end: urlEnd + 1 };
+    const title = findWord(urlEnd);
+    if (text[title] !== '"') return null;
+    const titleEnd = findQuote(title + 1);
+    return text[titleEnd + 1] === ")" ? { url, end: titleEnd + 2 } : null;
+  };
+}
+
+const BARE_TAGS = "u|mark|sub|sup|kbd|s|br";
+const BARE_TAG_RE = new RegExp(`&lt;(?:(/?)(${BARE_TAGS})|(${BARE_TAGS})\\s*/)&gt;`, "gi");
+
+/** Lets the bare tags of a line through, and closes at its end what is still open. */
+function allowBareTags(html: string): string {
+  /** How often each stands open; the one opened last is the last. */
+  const open = new Map<string, number>();
+  const line = html.replace(BARE_TAG_RE, (_tag, slash, name, selfClosing) => {
+    const tag: string = (name ?? selfClosing).toLowerCase();
+    if (tag === "br") return "<br>";
+    const depth = (open.get(tag) ?? 0) + (slash ? -1 : 1);
+    if (depth < 0) return ""; // it closes nothing
+    open.delete(tag);
+    if (depth > 0) open.set(tag, depth);
+    return `<${slash ?? ""}${tag}>`;
+  });
+  const rest = Array.from(open, ([tag, depth]) => `</${tag}>`.repeat(depth));
+  return line + rest.reverse().join("");
+}

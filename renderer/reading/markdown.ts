@@ -1,0 +1,176 @@
+import {
+  type CalloutVariant,
+  getCalloutIconSvg,
+  parseCalloutHeader,
+} from "../editor/callout-grammar";
+import { escapeHtml } from "./escape-html";
+import { type RenderOptions, renderInline } from "./inline";
+import { isTableAt, isTableSeparatorLine, looksLikeTableRow, renderTable } from "./table";
+
+/** A part of the page, and where the note's text goes on. */
+interface Block {
+  html: string;
+  /** The index of the first line after it. */
+  end: number;
+}
+
+type Rule = (lines: string[], start: number, options: RenderOptions) => Block | null;
+
+/** The first that can read something at a line takes it. What none wants is a paragraph. */
+const RULES: Rule[] = [
+  readCode,
+  readTable,
+  readBreak,
+  readHeading,
+  readQuote,
+  makeListRule("ul", /^\s*[-*+]\s+/),
+  makeListRule("ol", /^\s*\d+\.\s+/),
+];
+
+/**
+ * Turns a note into HTML. The dialect is the program's own: simpler than others, and always one line
+ * or cell at a time. Nothing of the note becomes a tag but what the rules write, so the result is safe
+ * to show.
+ */
+export function renderMarkdown(note: string, options: RenderOptions): string {
+  return renderBlocks(note, options).join("\n");
+}
+
+/** The same in parts: one element for each block of the note. */
+export function renderBlocks(note: string, options: RenderOptions): string[] {
+  const lines = stripFrontmatter(note).replaceAll("\r\n", "\n").split("\n");
+  const blocks: string[] = [];
+  let at = 0;
+  while (at < lines.length) {
+    if (lines[at]?.trim() === "") {
+      at++;
+    } else {
+      const { html, end } = readBlock(lines, at, options);
+      blocks.push(html);
+      at = end;
+    }
+  }
+  return blocks;
+}
+
+/**
+ * Cuts off the properties at the top. Unlike `parseFrontmatter` it takes any later line that begins
+ * with "---" for their end, so a note that begins with a rule loses all up to the next one.
+ */
+function stripFrontmatter(note: string): string {
+  const end = note.startsWith("---") ? note.indexOf("\n---", 3) : -1;
+  return end < 0 ? note : note.slice(end + "\n---".length).replace(/^\r?\n/, "");
+}
+
+function readBlock(lines: string[], start: number, options: RenderOptions): Block {
+  for (const rule of RULES) {
+    const block = rule(lines, start, options);
+    if (block) return block;
+  }
+  return readParagraph(lines, start, options);
+}
+
+const FENCE_RE = /^\s*(`{3,}|~{3,})/;
+
+function readCode(lines: string[], start: number): Block | null {
+  const [opening, fence] = FENCE_RE.exec(lines[start] ?? "") ?? [];
+  if (opening === undefined || !fence) return null;
+  const closing = fence.startsWith("`") ? /^\s*`{3,}\s*$/ : /^\s*~{3,}\s*$/;
+  const end = findEnd(lines, start + 1, (line) => !closing.test(line));
+  const language = escapeHtml((lines[start] ?? "").slice(opening.length).trim());
+  const tag = language === "" ? "<code>" : `<code class="language-${language}">`;
+  const code = escapeHtml(lines.slice(start + 1, end).join("\n"));
+  return { html: `<pre>${tag}${code}</code></pre>`, end: end + 1 };
+}
+
+function readTable(lines: string[], start: number, options: RenderOptions): Block | null {
+  if (!isTableAt(lines, start)) return null;
+  const isRow = (line: string) => looksLikeTableRow(line) && !isTableSeparatorLine(line);
+  const end = findEnd(lines, start + 2, isRow);
+  return { html: renderTable(lines.slice(start, end), options), end };
+}
+
+const BREAK_RE = /^\s{0,3}(?:-{3,}|\*{3,}|_{3,})\s*$/;
+
+function readBreak(lines: string[], start: number): Block | null {
+  return BREAK_RE.test(lines[start] ?? "") ? { html: '<hr class="rv-hr">', end: start + 1 } : null;
+}
+
+const HEADING_RE = /^(#{1,6})\s/;
+
+function readHeading(lines: string[], start: number, options: RenderOptions): Block | null {
+  const line = lines[start] ?? "";
+  const level = HEADING_RE.exec(line)?.[1]?.length;
+  const text = line.slice(level).trim();
+  if (level === undefined || text === "") return null;
+  let end = text.length;
+  while (text[end - 1] === "#") end--;
+  // Of a heading made of nothing else one "#" stays.
+  const words = text.slice(0, end).trimEnd() || "#";
+  return { html: `<h${level}>${renderInline(words, options)}</h${level}>`, end: start + 1 };
+}
+
+const QUOTE_RE = /^\s{0,3}>/;
+
+const DEFAULT_TITLES: Record<CalloutVariant, string> = {
+  note: "Note",
+  insight: "Insight",
+  important: "Important",
+  quote: "Quote",
+};
+
+/**
+ * A quote, or a callout. The editor draws callouts a little differently: there a marker must stand in
+ * the first column, each one begins a callout of its own, and without a title only the icon shows.
+ */
+function readQuote(lines: string[], start: number, options: RenderOptions): Block | null {
+  const end = findEnd(lines, start, (line) => QUOTE_RE.test(line));
+  if (end === start) return null;
+  const header = parseCalloutHeader((lines[start] ?? "").replace(/^\s{0,3}/, ""));
+  const text = lines
+    .slice(header ? start + 1 : start, end)
+    .map((line) => renderInline(line.replace(/^\s{0,3}>\s?/, ""), options))
+    .join("<br>");
+  if (!header) return { html: `<blockquote>${text}</blockquote>`, end };
+
+  const { variant, title } = header;
+  const icon = `<span class="rv-callout-title-icon" aria-hidden="true">${getCalloutIconSvg(variant)}</span>`;
+  const name = `<span>${escapeHtml(title || DEFAULT_TITLES[variant])}</span>`;
+  const body = end > start + 1 ? `<div class="rv-callout-body">${text}</div>` : "";
+  const head = `<div class="rv-callout-title">${icon}${name}</div>`;
+  return { html: `<div class="rv-callout rv-callout--${variant}">${head}${body}</div>`, end };
+}
+
+function makeListRule(tag: "ul" | "ol", marker: RegExp): Rule {
+  return (lines, start, options) => {
+    const end = findEnd(lines, start, (line) => marker.test(line));
+    if (end === start) return null;
+    const items = lines.slice(start, end).map((line) => line.replace(marker, ""));
+    return { html: `<${tag}>${renderListItems(items, options)}</${tag}>`, end };
+  };
+}
+
+/** All items stand side by side, whatever their indentation. */
+function renderListItems(items: string[], options: RenderOptions): string {
+  return items.map((item) => `<li>${renderInline(item, options)}</li>`).join("");
+}
+
+const PARAGRAPH_END_RE =
+  /^(?:#{1,6}\s|\s{0,3}>|\s*(?:[-*+]\s|\d+\.\s|`{3}|~{3}|$)|\s{0,3}(?:-{3,}|\*{3,}|_{3,})\s*$)/;
+
+/** Every line break in it shows. */
+function readParagraph(lines: string[], start: number, options: RenderOptions): Block {
+  let end = start + 1;
+  while (end < lines.length && !PARAGRAPH_END_RE.test(lines[end] ?? "") && !isTableAt(lines, end)) {
+    end++;
+  }
+  const text = lines.slice(start, end).map((line) => renderInline(line, options));
+  return { html: `<p>${text.join("<br>")}</p>`, end };
+}
+
+/** The index of the first line from `start` on that doesn't belong to a block. */
+function findEnd(lines: string[], start: number, belongs: (line: string) => boolean): number {
+  let end = start;
+  while (end < lines.length && belongs(lines[end] ?? "")) end++;
+  return end;
+}

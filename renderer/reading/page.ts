@@ -1,0 +1,127 @@
+import { buildBlocks, keepPictureSize, mountPlayer, replaceByText } from "./page-blocks";
+
+/** The block at the upper edge, and how far it is scrolled out: heights alone are partly guessed. */
+export interface PagePosition {
+  block: number;
+  offset: number;
+}
+
+/** Above all blocks. */
+const BEGINNING: PagePosition = { block: 0, offset: -Infinity };
+/** So many blocks around the reader are laid out at once. Later they would push the text away. */
+const NEAR = 8;
+/** A picture from the disk has its size after some 10 ms. */
+const PICTURE_WAIT_MS = 500;
+
+/** A note's blocks on the screen. */
+export class NotePage {
+  /** The element that scrolls, and the one in it that holds the blocks. */
+  #scroller: HTMLElement;
+  #content: HTMLElement;
+  /** Where to open the note; `null` once it is open. */
+  #start: PagePosition | null;
+  #blocks: string[] = [];
+
+  constructor(scroller: HTMLElement, content: HTMLElement, start = BEGINNING) {
+    this.#scroller = scroller;
+    this.#content = content;
+    this.#start = start;
+    const hearPicture = ({ type, target }: Event) => {
+      if (!(target instanceof HTMLImageElement)) return;
+      if (type === "load") keepPictureSize(target);
+      else replaceByText(target);
+    };
+    // These two don't bubble.
+    content.addEventListener("load", hearPicture, { capture: true });
+    content.addEventListener("error", hearPicture, { capture: true });
+  }
+
+  /** Where one is reading. */
+  get position(): PagePosition {
+    const edge = topOf(this.#scroller);
+    const tops = this.#elements.map(topOf);
+    const last = tops.findLastIndex((top) => top <= edge);
+    const block = Math.max(last, 0);
+    return { block, offset: edge - (tops[block] ?? edge) };
+  }
+
+  /**
+   * Shows a note as it reads now. The reader stays at their place, and what has not changed stays as it
+   * is, but for the players: they begin anew.
+   */
+  show(blocks: string[]): void {
+    if (this.#start) {
+      const start = this.#start;
+      this.#start = null;
+      this.#replaceChanged(blocks);
+      this.#goTo(start);
+      this.#awaitPictures(start);
+    } else {
+      const { block, offset } = this.position;
+      const { end, growth } = this.#replaceChanged(blocks);
+      this.#goTo({ block: block < end ? block : block + growth, offset });
+    }
+  }
+
+  get #elements(): HTMLElement[] {
+    return Array.from(this.#content.children) as HTMLElement[];
+  }
+
+  /** Replaces the blocks from the first that differs up to the last, which stood before `end`. */
+  #replaceChanged(blocks: string[]): { end: number; growth: number } {
+    const shown = this.#blocks;
+    const growth = blocks.length - shown.length;
+    const shorter = Math.min(shown.length, blocks.length);
+    let start = 0;
+    while (start < shorter && shown[start] === blocks[start]) start++;
+    let end = shown.length;
+    while (end > start && end + growth > start && shown[end - 1] === blocks[end + growth - 1])
+      end--;
+
+    const elements = this.#elements;
+    for (const element of elements.slice(start, end)) element.remove();
+    this.#content.insertBefore(
+      buildBlocks(blocks.slice(start, end + growth)),
+      elements[end] ?? null,
+    );
+    this.#blocks = blocks;
+    for (const place of this.#content.querySelectorAll<HTMLElement>("[data-src]")) {
+      mountPlayer(place);
+    }
+    return { end, growth };
+  }
+
+  #goTo({ block, offset }: PagePosition): void {
+    const elements = this.#elements;
+    for (const near of elements.slice(Math.max(block - NEAR, 0), block + NEAR)) {
+      near.style.contentVisibility = "visible";
+    }
+    const element = elements[block];
+    if (element) this.#scroller.scrollTop += topOf(element) - topOf(this.#scroller) + offset;
+  }
+
+  /** Keeps the page unseen for the moment until the pictures in view have their size. */
+  #awaitPictures(position: PagePosition): void {
+    const { top, bottom } = this.#scroller.getBoundingClientRect();
+    const pictures = Array.from(this.#content.querySelectorAll("img")).filter((picture) => {
+      const place = picture.getBoundingClientRect();
+      return !picture.hasAttribute("width") && place.bottom >= top && place.top <= bottom;
+    });
+    for (const picture of pictures) picture.loading = "eager";
+    const begun = performance.now();
+    const look = () => {
+      const isReady = pictures.every(({ complete, naturalWidth }) => complete || naturalWidth > 0);
+      if (isReady || performance.now() - begun > PICTURE_WAIT_MS) {
+        this.#content.style.visibility = "";
+        this.#goTo(position);
+      } else requestAnimationFrame(look);
+    };
+    if (pictures.length === 0) return;
+    this.#content.style.visibility = "hidden";
+    look();
+  }
+}
+
+function topOf(element: HTMLElement): number {
+  return element.getBoundingClientRect().top;
+}

@@ -1,0 +1,97 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { renderMarkdown } from "../../renderer/reading/markdown";
+import { stripPageMarkers } from "../../renderer/reading/text-filters";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { emptyTabGroup } from "../../shared/workspace";
+import { startProgram } from "../../test/harness/program";
+import type { BenchRow } from "./row";
+
+export const rows: BenchRow[] = [
+  {
+    what: "a chapter of 300 KB as HTML",
+    limit: 50,
+    unit: "ms",
+    measure: async () => measureHtml(makeChapter()),
+  },
+  {
+    what: "a chapter of 300 KB to read, from the click to its page",
+    limit: 100,
+    unit: "ms",
+    measure: () => measurePage(makeChapter()),
+  },
+];
+
+/** Like the chapters of a book that note packs install. */
+function makeChapter(): string {
+  const words = [
+    "All that was made was made by him, and without him there is nothing. ",
+    "So the *first* words of this book are those of the first book of all, and on purpose. ",
+    "What Moses tells of the beginning of time, [[John]] tells of what was before it. ",
+    "In him was life, and the life was the light of men; and the light shines in the darkness. ",
+  ].join("");
+  const page = (number: number) =>
+    [
+      `## Section ${number}`,
+      words.repeat(2),
+      `> [[Commentary#page-${number}]] (p. ${number})`,
+      words.repeat(3),
+      `> ${words}`,
+    ].join("\n\n");
+  const pages = Array.from({ length: 200 }, (_, i) => page(i + 1)).join("\n\n");
+  return `---\ntype: chapter\n---\n# The Word\n\n${pages}`.slice(0, 300_000);
+}
+
+/** The fastest of 15 times, here and below, as other programs may keep the machine busy. */
+function measureHtml(chapter: string): number {
+  const durations = Array.from({ length: 15 }, () => {
+    const begun = performance.now();
+    renderMarkdown(stripPageMarkers(chapter), { studyPath: "/study" });
+    return performance.now() - begun;
+  });
+  return Math.min(...durations);
+}
+
+/** From the tab of a short note to the chapter's, and back again. */
+async function measurePage(chapter: string): Promise<number> {
+  const { page, folders } = await startProgram();
+  const study = join(folders.documents, "Study");
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  await writeFile(join(study, "Chapter.md"), chapter);
+  await writeFile(join(study, "Short.md"), "A short note.");
+  const tabs = [join(study, "Short.md"), join(study, "Chapter.md")];
+  const group = { ...emptyTabGroup(), tabs, activeTab: tabs[0] ?? null };
+  const layout = { ...emptyWorkspace(), root: group, activeGroupId: group.id };
+  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
+  const recent = { name: basename(study), path: study, lastOpenedAt: Date.now() };
+  await writeFile(join(folders.userData, "recents.json"), JSON.stringify([recent]));
+  await page.reload();
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await page.getByTitle(study).click();
+  await page.locator(".cm-content").click();
+  await page.keyboard.press("Control+e");
+  await page.locator(".rv-prose").waitFor();
+  return page.evaluate(turnPages);
+}
+
+/** In the page: until the chapter has been painted. */
+async function turnPages(): Promise<number> {
+  const nextPicture = () =>
+    new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+  async function open(name: string, mark: string): Promise<number> {
+    const tabs = Array.from(document.querySelectorAll<HTMLElement>("[role=tab]"));
+    const begun = performance.now();
+    tabs.find((tab) => tab.textContent === name)?.click();
+    do await nextPicture();
+    while (!document.querySelector(mark)?.firstElementChild?.firstElementChild);
+    return performance.now() - begun;
+  }
+
+  const durations: number[] = [];
+  for (let i = 0; i < 15; i++) {
+    durations.push(await open("Chapter", ".rv-chapter"));
+    await open("Short", ".rv-container:not(.rv-chapter)");
+  }
+  return Math.min(...durations);
+}
