@@ -1,0 +1,120 @@
+import { useCallback, useState } from "react";
+import type { VerseRef } from "../../shared/bible/records";
+import { ChevronLeftIcon, ChevronRightIcon, IconButton } from "../ui/icons";
+import styles from "./ChapterReaderPane.module.css";
+import { ChapterText } from "./ChapterText";
+import { ScripturePane } from "./ScripturePane";
+import type { VerseSurroundings } from "./scripture-inputs";
+import { BibleSearchResults } from "./search/BibleSearchResults";
+import { SearchInputField } from "./search/SearchInputField";
+import type { BibleSearchIndex } from "./search/search-index";
+import { TranslationPicker } from "./TranslationPicker";
+import { useSettledQuery } from "./use-settled-query";
+import { useTranslation } from "./use-translation";
+import { translationLabelOf, useVerses } from "./use-verses";
+import { VersesOrMessage } from "./VersesOrMessage";
+import type { VerseActions } from "./verse-actions";
+
+export interface ChapterReaderPaneProps extends VerseSurroundings, VerseActions {
+  /** Its canonical name. */
+  book: string;
+  chapter: number;
+  /** `null` while it is built, and the search field waits. */
+  bibleSearchIndex: BibleSearchIndex | null;
+  /** What stands in the search field of this chapter's tab. */
+  searchQuery: string;
+  onSearchQueryChange?: (text: string) => void;
+  onOpenChapter: (book: string, chapter: number) => void;
+  onOpenNote?: (path: string) => void;
+}
+
+/** A chapter to read, to quote and to mark. While words stand in its search field, their verses. */
+export function ChapterReaderPane({
+  book,
+  chapter,
+  bibleSearchIndex,
+  searchQuery,
+  onSearchQueryChange,
+  onOpenChapter,
+  ...shared
+}: ChapterReaderPaneProps) {
+  const { translationId, translations, chooseTranslation } = useTranslation();
+  const reading = useVerses({ book, chapter }, translationId);
+  const translationLabel = translationLabelOf(reading);
+  const title = `${book} ${chapter}`;
+  const [settledQuery, settleQuery] = useSettledQuery(title, searchQuery);
+  const isSearching = settledQuery.trim() !== "";
+
+  /** Of a search hit, until its chapter is there. */
+  const [foundVerse, setFoundVerse] = useState<VerseRef | null>(null);
+  const forgetFoundVerse = useCallback(() => setFoundVerse(null), []);
+  function openHit(ref: VerseRef): void {
+    onSearchQueryChange?.("");
+    settleQuery("");
+    setFoundVerse(ref);
+    onOpenChapter(ref.book, ref.chapter);
+  }
+
+  const header = (
+    <>
+      <h1 className={styles.title}>{title}</h1>
+      <div className={styles.steps} data-resting={isSearching || undefined}>
+        <IconButton
+          title={chapter > 1 ? `Previous chapter (${book} ${chapter - 1})` : "First chapter"}
+          aria-label="Previous chapter"
+          disabled={chapter <= 1}
+          onClick={() => onOpenChapter(book, chapter - 1)}
+        >
+          <ChevronLeftIcon />
+        </IconButton>
+        <IconButton
+          title={`Next chapter (${book} ${chapter + 1})`}
+          aria-label="Next chapter"
+          onClick={() => onOpenChapter(book, chapter + 1)}
+        >
+          <ChevronRightIcon />
+        </IconButton>
+      </div>
+      <TranslationPicker
+        translations={translations}
+        translationId={translationId}
+        onChange={chooseTranslation}
+        fallbackLabel={translationLabel}
+      />
+      <div className={styles.search}>
+        <SearchInputField
+          query={searchQuery}
+          onChange={(text) => onSearchQueryChange?.(text)}
+          disabled={bibleSearchIndex === null}
+        />
+      </div>
+    </>
+  );
+  return (
+    <ScripturePane header={header}>
+      {isSearching && (
+        <BibleSearchResults
+          {...shared}
+          index={bibleSearchIndex}
+          query={settledQuery}
+          translationLabel={translationLabel}
+          onOpenVerse={openHit}
+        />
+      )}
+      <div className={styles.chapter} hidden={isSearching}>
+        <VersesOrMessage reading={reading} what="chapter">
+          {(verses, key) => (
+            <ChapterText
+              key={key}
+              {...shared}
+              verses={verses}
+              isHidden={isSearching}
+              foundVerse={foundVerse}
+              onFoundVerseShown={forgetFoundVerse}
+            />
+          )}
+        </VersesOrMessage>
+      </div>
+    </ScripturePane>
+  );
+}

@@ -1,0 +1,38 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { KEPT_ABOVE_PAGE } from "./above-page";
+import styles from "./FloatingActionBarAnchor.module.css";
+import { type AnchorRect, placeActionBar } from "./placement";
+
+interface FloatingActionBarAnchorProps {
+  /** The row to stand by, in the window's coordinates. */
+  anchorRect: AnchorRect;
+  children: ReactNode;
+}
+
+/** Places its content beside a row, above the whole page. It is hidden until it has been measured. */
+export function FloatingActionBarAnchor({ anchorRect, children }: FloatingActionBarAnchorProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [size, setSize] = useState<{ width: number; height: number } | null>(null);
+
+  // After every drawing, as other words take other room.
+  useLayoutEffect(() => {
+    const bar = ref.current;
+    if (!bar) return;
+    const { offsetWidth: width, offsetHeight: height } = bar;
+    if (size?.width !== width || size.height !== height) setSize({ width, height });
+  });
+
+  const place = size && placeActionBar(anchorRect, size, window.innerWidth);
+  return createPortal(
+    <div
+      ref={ref}
+      className={styles.anchor}
+      style={place ?? { visibility: "hidden" }}
+      {...KEPT_ABOVE_PAGE}
+    >
+      {children}
+    </div>,
+    document.body,
+  );
+}

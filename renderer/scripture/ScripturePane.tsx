@@ -1,0 +1,34 @@
+import type { CSSProperties, ReactNode, RefObject } from "react";
+import { useSettings } from "../stores/settings";
+import styles from "./ScripturePane.module.css";
+
+interface ScripturePaneProps {
+  header: ReactNode;
+  children: ReactNode;
+}
+
+/** The frame of a Scripture page. Its text has the size and the spacing that the person has chosen. */
+export function ScripturePane({ header, children }: ScripturePaneProps) {
+  const { bibleFontSize, bibleLineHeight } = useSettings().settings;
+  const text = { "--text-size": `${bibleFontSize}px`, "--text-leading": bibleLineHeight };
+  return (
+    <div className={styles.pane} style={text as CSSProperties}>
+      <header className={styles.header}>{header}</header>
+      {children}
+    </div>
+  );
+}
+
+interface ScriptureTextProps {
+  ref?: RefObject<HTMLDivElement | null>;
+  children: ReactNode;
+}
+
+/** The scrolling part of the page. */
+export function ScriptureText({ ref, children }: ScriptureTextProps) {
+  return (
+    <div ref={ref} className={styles.text}>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import type { VerseRef } from "../../shared/bible/records";
+import { useStore } from "../stores/store";
+import { bibleChapterToPath } from "../workspace/tab-paths";
+import { ChapterReaderPane } from "./ChapterReaderPane";
+import type { ScriptureInputs } from "./scripture-inputs";
+import { VerseDetailPane } from "./VerseDetailPane";
+
+interface ChapterTabProps {
+  groupId: string;
+  book: string;
+  chapter: number;
+  scripture: ScriptureInputs;
+}
+
+/** The chapter reader with what the window knows at the moment. */
+export function ChapterTab({ groupId, book, chapter, scripture }: ChapterTabProps) {
+  const { state, onInsertVerse, onSearchQueryChange, ...actions } = scripture;
+  const { searchQueries, insertTargetLabels, ...shared } = useStore(state);
+  const path = bibleChapterToPath(book, chapter);
+  return (
+    <ChapterReaderPane
+      {...shared}
+      {...actions}
+      book={book}
+      chapter={chapter}
+      insertTargetLabel={insertTargetLabels.get(groupId) ?? null}
+      onInsertVerse={(ref, verses) => onInsertVerse?.(groupId, ref, verses)}
+      searchQuery={searchQueries.get(path) ?? ""}
+      onSearchQueryChange={(text) => onSearchQueryChange?.(path, text)}
+    />
+  );
+}
+
+interface VerseTabProps {
+  verseRef: VerseRef;
+  scripture: ScriptureInputs;
+}
+
+export function VerseTab({ verseRef, scripture }: VerseTabProps) {
+  return <VerseDetailPane verseRef={verseRef} onAddToTopic={scripture.onAddToTopic} />;
+}

@@ -1,0 +1,63 @@
+import {
+  type ComponentProps,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
+import { FloatingActionBarAnchor } from "./FloatingActionBarAnchor";
+import type { AnchorRect } from "./placement";
+import { VerseActionBar } from "./VerseActionBar";
+
+interface SelectionBarProps extends ComponentProps<typeof VerseActionBar> {
+  /** What the rows scroll in. The bar stands by the first one that is selected. */
+  scrollerRef: RefObject<HTMLElement | null>;
+}
+
+/** The actions on the selected verses. They go where the row goes, and away when it is out of view. */
+export function SelectionBar({ scrollerRef, ...bar }: SelectionBarProps) {
+  const [anchorRect, setAnchorRect] = useState<AnchorRect | null>(null);
+  const measure = () => {
+    const rect = scrollerRef.current && findAnchor(scrollerRef.current);
+    if (!isSamePlace(rect, anchorRect)) setAnchorRect(rect);
+  };
+  // After every drawing, as other verses may be selected.
+  useLayoutEffect(measure);
+
+  // At once, or the bar would trail a frame behind its row.
+  const follow = useEffectEvent(() => flushSync(measure));
+  useEffect(() => {
+    const listening = new AbortController();
+    const options = { capture: true, signal: listening.signal };
+    window.addEventListener("scroll", () => follow(), options);
+    window.addEventListener("resize", () => follow(), options);
+    // The window stays as it is when a column opens or a divider is moved.
+    const observer = new ResizeObserver(() => follow());
+    if (scrollerRef.current) observer.observe(scrollerRef.current);
+    return () => {
+      listening.abort();
+      observer.disconnect();
+    };
+  }, [scrollerRef]);
+
+  return (
+    anchorRect && (
+      <FloatingActionBarAnchor anchorRect={anchorRect}>
+        <VerseActionBar {...bar} />
+      </FloatingActionBarAnchor>
+    )
+  );
+}
+
+function findAnchor(scroller: HTMLElement): AnchorRect | null {
+  const row = scroller.querySelector("[data-selected]")?.getBoundingClientRect();
+  const view = scroller.getBoundingClientRect();
+  return row && row.bottom > view.top && row.top < view.bottom ? row : null;
+}
+
+function isSamePlace(a: AnchorRect | null, b: AnchorRect | null): boolean {
+  if (!a || !b) return a === b;
+  return a.top === b.top && a.bottom === b.bottom && a.left === b.left && a.width === b.width;
+}

@@ -1,0 +1,142 @@
+import MiniSearch, { type SearchResult } from "minisearch";
+import type { BibleBook, PlainVerse, VerseRef } from "../../../shared/bible/records";
+import {
+  extractQueryGroups,
+  extractTerms,
+  flattenQueryGroupTerms,
+  lowerCaseInPlace,
+} from "../../notes/search-query";
+import { forEachInSlices } from "../../notes/slices";
+import { buildSnippet, countMatches, type SnippetSegment } from "../../notes/snippets";
+
+/** All verses of one translation by their words. */
+export type BibleSearchIndex = MiniSearch<VerseDoc>;
+
+interface VerseDoc extends PlainVerse {
+  /** See `verseId`. */
+  id: string;
+  /** The book's place in the canon. */
+  bookOrder: number;
+}
+
+/** A verse that answers a query. */
+export interface BibleSearchResult {
+  ref: VerseRef & { verse: number };
+  bookOrder: number;
+  /** The higher, the better the verse fits. */
+  score: number;
+  snippet: SnippetSegment[];
+  /** How often the query's words stand in the text. */
+  matchCount: number;
+  text: string;
+  /** Label of the translation that the text is from. */
+  translation: string;
+}
+
+const DEFAULT_LIMIT = 200;
+
+/** The index fills in slices, in a second or two. */
+export async function buildBibleSearchIndex(
+  verses: readonly PlainVerse[],
+  books: readonly BibleBook[],
+  signal?: AbortSignal,
+): Promise<BibleSearchIndex> {
+  const index: BibleSearchIndex = new MiniSearch({
+    fields: ["text", "book"],
+    storeFields: ["book", "chapter", "verse", "text", "bookOrder", "translation"],
+    // The wording is fixed, so a word is looked for as it is typed.
+    searchOptions: { boost: { book: 2 }, combineWith: "AND" },
+  });
+  const orders = new Map(books.map(({ name, order }) => [name, order]));
+  await forEachInSlices(
+    verses,
+    (verse) => index.add({ ...verse, id: verseId(verse), bookOrder: orders.get(verse.book) ?? 0 }),
+    signal,
+  );
+  return index;
+}
+
+/**
+ * The verses that answer any group of the query: they hold all its words, each in the text or in the
+ * book's name, and its phrases. The best come first, among equals in canon order.
+ */
+export function searchBibleVerses(
+  index: BibleSearchIndex,
+  query: string,
+  { limit = DEFAULT_LIMIT } = {},
+): BibleSearchResult[] {
+  const groups = extractQueryGroups(query);
+  const terms = flattenQueryGroupTerms(groups).flatMap(listSpellings);
+  const hits = new Map<string, BibleSearchResult>();
+  for (const { terms: words, phrases } of groups) {
+    const wanted = phrases.map(normalizePhraseText);
+    for (const found of index.search(words.join(" "))) {
+      if (!holdsPhrases(found.text, wanted)) continue;
+      const known = hits.get(found.id);
+      if (known) known.score += found.score;
+      else hits.set(found.id, new Hit(found, terms));
+    }
+  }
+  return Array.from(hits.values())
+    .sort((a, b) => b.score - a.score)
+    .slice(0, limit)
+    .sort(compareResults);
+}
+
+function verseId({ book, chapter, verse }: Pick<PlainVerse, "book" | "chapter" | "verse">) {
+  return `${book}:${chapter}:${verse}`;
+}
+
+/** The words of a text with single blanks between them, to look for a phrase in. */
+function normalizePhraseText(text: string): string {
+  return extractTerms(text.replaceAll("’", "'")).join(" ");
+}
+
+/** Thousands of verses hold a common word, and a list shows a few: each is looked at when it is shown. */
+class Hit implements BibleSearchResult {
+  ref: VerseRef & { verse: number };
+  bookOrder: number;
+  score: number;
+  text: string;
+  translation: string;
+  #terms: readonly string[];
+
+  constructor(found: SearchResult, terms: readonly string[]) {
+    this.ref = { book: found.book, chapter: found.chapter, verse: found.verse };
+    this.bookOrder = found.bookOrder;
+    this.score = found.score;
+    this.text = found.text;
+    this.translation = found.translation;
+    this.#terms = terms;
+  }
+
+  get snippet(): SnippetSegment[] {
+    return buildSnippet(this.text, this.#terms);
+  }
+
+  get matchCount(): number {
+    return countMatches(lowerCaseInPlace(this.text), this.#terms);
+  }
+}
+
+/** `phrases` as `normalizePhraseText` gives them. */
+function holdsPhrases(text: string, phrases: readonly string[]): boolean {
+  if (phrases.length === 0) return true;
+  const words = normalizePhraseText(text);
+  return phrases.every((phrase) => words.includes(phrase));
+}
+
+/** The text has its own apostrophe, the keyboard another. */
+function listSpellings(term: string): string[] {
+  const plain = term.replaceAll("’", "'");
+  return plain.includes("'") ? [plain, plain.replaceAll("'", "’")] : [term];
+}
+
+function compareResults(a: BibleSearchResult, b: BibleSearchResult): number {
+  return (
+    b.score - a.score ||
+    a.bookOrder - b.bookOrder ||
+    a.ref.chapter - b.ref.chapter ||
+    a.ref.verse - b.ref.verse
+  );
+}

@@ -1,0 +1,81 @@
+import type { VerseRef } from "../../../shared/bible/records";
+import type { TabPath } from "../../../shared/workspace";
+import type { OpenNotes } from "../../notes/openNotes";
+import { bibleChapterToPath, bibleRefToPath, isBiblePath } from "../../workspace/tab-paths";
+import { findGroup, walkGroups } from "../../workspace/tree";
+import type { Workspace } from "../../workspace/workspace";
+import type { Study } from "../study/study";
+
+interface ScriptureDeps {
+  workspace: Workspace;
+  notes: Pick<OpenNotes, "flushSave">;
+  study: Pick<Study, "getState">;
+  storage: Pick<Storage, "getItem" | "setItem">;
+}
+
+/** What opens the Bible in tabs and panes. Without a group it is the focused one. */
+export function createScripture({ workspace, notes, study, storage }: ScriptureDeps) {
+  const { dispatch, getState } = workspace;
+
+  async function open(path: TabPath, groupId?: string): Promise<void> {
+    await notes.flushSave();
+    dispatch({ type: "OPEN_TAB", path, groupId });
+  }
+
+  /** Where a study keeps the chapter that was read last. */
+  function lastChapterKey(): string | null {
+    const { root } = study.getState();
+    return root && `quillmarsh:last-chapter:${root.path}`;
+  }
+
+  function readLastChapter(): { book: string; chapter: number } {
+    const key = lastChapterKey();
+    try {
+      const { book, chapter } = JSON.parse((key && storage.getItem(key)) || "{}");
+      if (typeof book === "string" && typeof chapter === "number") return { book, chapter };
+    } catch {
+      // Whoever reads on starts anew.
+    }
+    return { book: "Genesis", chapter: 1 };
+  }
+
+  async function handleOpenChapter(book: string, chapter: number, groupId?: string) {
+    await open(bibleChapterToPath(book, chapter), groupId);
+    const key = lastChapterKey();
+    try {
+      if (key) storage.setItem(key, JSON.stringify({ book, chapter }));
+    } catch {
+      // The chapter is open all the same.
+    }
+  }
+
+  return {
+    handleOpenChapter,
+
+    /** Opens a verse or a range; a whole chapter where the reference names no verse. */
+    handleOpenVerse: (ref: VerseRef, groupId?: string) => open(referenceToPath(ref), groupId),
+
+    /** Opens the chapter that was read last, or the first of all. */
+    async handleOpenBible(): Promise<void> {
+      const { book, chapter } = readLastChapter();
+      await handleOpenChapter(book, chapter);
+    },
+
+    /** Shows what is read in the Bible in a new pane to the right of the focused one. */
+    async handleOpenReaderSideBySide(): Promise<void> {
+      await notes.flushSave();
+      const { root, activeGroupId: groupId } = getState();
+      const focused = findGroup(root, groupId);
+      const shown = [focused, ...walkGroups(root)].map((group) => group?.activeTab);
+      const newTabPath = shown.find(isBiblePath) ?? bibleChapterToPath("Genesis", 1);
+      dispatch({ type: "SPLIT_GROUP", groupId, direction: "horizontal", newTabPath });
+    },
+  };
+}
+
+/** The tab of a reference. Of a range that runs on into another chapter it shows the first verse. */
+export function referenceToPath(ref: VerseRef): TabPath {
+  const { book, chapter, verse, endChapter = chapter, endVerse } = ref;
+  if (verse === undefined) return bibleChapterToPath(book, chapter);
+  return bibleRefToPath({ book, chapter, verse, ...(endChapter === chapter && { endVerse }) });
+}

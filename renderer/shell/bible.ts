@@ -1,0 +1,64 @@
+import type { BibleBook } from "../../shared/bible/records";
+import type { Api } from "../../shared/bridge-contract";
+import type { LinkIndex } from "../../shared/links/records";
+import { Scripture } from "../scripture/scripture";
+import type { ScriptureInputs } from "../scripture/scripture-inputs";
+import { BibleSearch } from "../scripture/search/bible-search";
+import type { Store } from "../stores/store";
+import { copyToClipboard } from "../ui/clipboard";
+import type { Workspace } from "../workspace/workspace";
+import type { Opening } from "./actions/opening";
+import type { createScripture } from "./actions/scripture";
+import { createVerses } from "./actions/verses";
+import { followLastEditorGroup } from "./last-editor-group";
+import type { NoteViews } from "./note-views";
+import { followForScripture } from "./scripture-state";
+import type { Study } from "./study/study";
+import type { StudyNotes } from "./study/study-notes";
+
+interface BibleDeps {
+  backEnd: Pick<Api, "bible" | "study">;
+  workspace: Workspace;
+  study: Study;
+  studyNotes: StudyNotes;
+  views: NoteViews;
+  opening: Opening;
+  /** What opens chapters. */
+  chapters: Pick<ReturnType<typeof createScripture>, "handleOpenChapter">;
+  /** The book table, empty until it has been read. */
+  books: Store<readonly BibleBook[]>;
+  linkIndex: Store<Pick<LinkIndex, "fileMeta"> | null>;
+  /** The topic whose page was focused last. */
+  activeTopic: Store<string | null>;
+  storage: Pick<Storage, "getItem" | "setItem">;
+}
+
+/** What the window's Scripture tabs know and can do. */
+export function createBible(deps: BibleDeps) {
+  const { backEnd, opening, chapters } = deps;
+  const scripture = new Scripture();
+  const search = new BibleSearch(backEnd.bible);
+  search.subscribe(() => scripture.update({ bibleSearchIndex: search.getState() }));
+  const lastEditorGroup = followLastEditorGroup(deps.workspace);
+  followForScripture({ ...deps, scripture, lastEditorGroup });
+  const verses = createVerses({
+    ...deps,
+    backEnd: backEnd.study,
+    scripture,
+    lastEditorGroup,
+    copyToClipboard,
+  });
+
+  const inputs: ScriptureInputs = {
+    state: scripture,
+    onCaptureVerse: verses.handleCaptureVerse,
+    onCopyVerse: (ref, records) => void verses.handleCopyVerse(ref, records),
+    onInsertVerse: verses.handleInsertVerse,
+    onHighlightVerse: verses.handleHighlightVerse,
+    onAddToTopic: verses.handleRequestAddVerseToTopic,
+    onSearchQueryChange: verses.handleBibleSearchQueryChange,
+    onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
+    onOpenNote: (path) => void opening.handleOpenFile(path),
+  };
+  return { inputs, verses, search };
+}

@@ -1,0 +1,157 @@
+import { copyFile, mkdir, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { emptyTabGroup } from "../../shared/workspace";
+import { startProgram } from "../../test/harness/program";
+import { PROJECT } from "../project.mjs";
+import { measureLongestTask } from "./busy-time";
+import { type BenchRow, once } from "./row";
+
+export const rows: BenchRow[] = [
+  {
+    what: "a chapter of the Bible, from the click to its text",
+    limit: 50,
+    unit: "ms",
+    measure: () => measureNextChapter("bible://John/2"),
+  },
+  {
+    what: "Psalm 119, from the click to its text",
+    limit: 50,
+    unit: "ms",
+    measure: () => measureNextChapter("bible://Psalms/118"),
+  },
+  {
+    what: "the index of all verses",
+    limit: 3,
+    unit: "s",
+    measure: async () => (await measureSearch()).indexMs / 1000,
+  },
+  {
+    what: "the window's longest stretch of work while verses are indexed",
+    limit: 50,
+    unit: "ms",
+    measure: async () => (await measureSearch()).longestTaskMs,
+  },
+  {
+    what: 'a search of all verses for "and", from the pause in typing to its rows',
+    limit: 300,
+    unit: "ms",
+    measure: async () => (await measureSearch()).searchMs,
+  },
+];
+
+/** From the chapter of that tab on to the next one, and back again. */
+async function measureNextChapter(tab: string): Promise<number> {
+  const { page } = await openTab(tab);
+  return page.evaluate(turnPages);
+}
+
+/** Choosing a second translation has the index made anew. */
+const measureSearch = once(async () => {
+  const { page } = await openTab("bible://John/11", installSecondTranslation);
+  const search = page.getByRole("searchbox", { name: "Search Scripture" });
+  await search.and(page.locator(":enabled")).waitFor();
+  await page.getByRole("button", { name: "KJV" }).click();
+  let indexMs = 0;
+  const longestTaskMs = await measureLongestTask(page, async () => {
+    indexMs = await page.evaluate(indexInPage);
+  });
+  await search.focus();
+  return { indexMs, longestTaskMs, searchMs: await page.evaluate(searchInPage) };
+});
+
+type Folders = Awaited<ReturnType<typeof startProgram>>["folders"];
+
+async function installSecondTranslation({ userData }: Folders): Promise<void> {
+  const resources = join(userData, "resources");
+  const filePath = join(resources, "bible/bible.second.json");
+  await mkdir(join(resources, "bible"), { recursive: true });
+  await copyFile(join(PROJECT, "resources/bible/kjv.json"), filePath);
+  const pack = { id: "bible.second", kind: "bible", name: "Second", filePath };
+  const registry = { version: 1, packs: { [pack.id]: pack } };
+  await writeFile(join(resources, "registry.json"), JSON.stringify(registry));
+}
+
+/** The program with a study of one tab. */
+async function openTab(tab: string, prepare = async (_folders: Folders) => {}) {
+  const program = await startProgram();
+  const { page, folders } = program;
+  await prepare(folders);
+  const study = join(folders.documents, "Study");
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  const group = { ...emptyTabGroup(), tabs: [tab], activeTab: tab };
+  const layout = { ...emptyWorkspace(), root: group, activeGroupId: group.id };
+  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
+  const recent = { name: basename(study), path: study, lastOpenedAt: Date.now() };
+  await writeFile(join(folders.userData, "recents.json"), JSON.stringify([recent]));
+  await page.reload();
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await page.getByTitle(study).click();
+  await page.getByRole("button", { name: "Verse 1", exact: true }).waitFor();
+  return program;
+}
+
+/**
+ * In the page: until the next chapter has been painted. The fastest of 15 times, as other programs may
+ * keep the machine busy.
+ */
+async function turnPages(): Promise<number> {
+  const nextPicture = () =>
+    new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+  const firstVerse = () => document.querySelector('[data-verse="1"]')?.textContent;
+
+  async function open(button: string): Promise<number> {
+    const before = firstVerse();
+    const begun = performance.now();
+    document.querySelector<HTMLElement>(`[aria-label="${button}"]`)?.click();
+    do await nextPicture();
+    while ((firstVerse() ?? before) === before);
+    return performance.now() - begun;
+  }
+
+  const durations: number[] = [];
+  for (let i = 0; i < 15; i++) {
+    durations.push(await open("Next chapter"));
+    await open("Previous chapter");
+  }
+  return Math.min(...durations);
+}
+
+/** In the page, with the list of translations open: until the search can be used again. */
+async function indexInPage(): Promise<number> {
+  const isReady = () => document.querySelector("input[type=search]:enabled") !== null;
+  const begun = performance.now();
+  document.querySelector<HTMLElement>('[role="option"][aria-selected="false"]')?.click();
+  for (let hasBegun = false; !hasBegun || !isReady(); hasBegun ||= !isReady()) {
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+  return performance.now() - begun;
+}
+
+/** In the page: the fastest of 10 times, without the pause that the search waits for. */
+async function searchInPage(): Promise<number> {
+  const pauseMs = 150;
+  const nextPicture = () =>
+    new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+  async function search(query: string): Promise<number> {
+    document.execCommand("selectAll");
+    document.execCommand("insertText", false, query);
+    const begun = performance.now();
+    const isShown = () => {
+      const count = document.querySelector('[role="status"]')?.textContent ?? "";
+      return query === "and" ? count.startsWith("23") : count.startsWith("3 ");
+    };
+    do await nextPicture();
+    while (!isShown());
+    return performance.now() - begun - pauseMs;
+  }
+
+  const durations: number[] = [];
+  for (let i = 0; i < 10; i++) {
+    durations.push(await search("and"));
+    await search("jesus wept");
+  }
+  return Math.min(...durations);
+}

@@ -1,0 +1,153 @@
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { emptyTabGroup } from "../../shared/workspace";
+import { chooseInDialog } from "../harness/dialogs";
+import { startProgram } from "../harness/program";
+import { makeTemporaryFolder } from "../harness/temporary-folder";
+
+/** The machine may be busy. */
+const PATIENTLY = { timeout: 20_000 };
+
+const QUOTE = [
+  "> Jesus wept.",
+  "> Then said the Jews, Behold how he loved him!",
+  "— [[John 11:35-36]] (KJV)",
+].join("\n");
+
+/** The program with a note to the left and John 11 to the right. */
+async function openJohn() {
+  const study = join(await makeTemporaryFolder(), "Study");
+  const note = join(study, "Tears.md");
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  await writeFile(note, "See John 11:33.\n\nAmen");
+  const [left, right] = [note, "bible://John/11"].map((path) => ({
+    ...emptyTabGroup(),
+    tabs: [path],
+    activeTab: path,
+  }));
+  const root = {
+    kind: "split",
+    id: "split",
+    direction: "horizontal",
+    children: [left, right],
+    sizes: [0.5, 0.5],
+  };
+  const layout = JSON.stringify({ ...emptyWorkspace(), root, activeGroupId: right?.id });
+  await writeFile(join(study, ".quillmarsh/workspace.json"), layout);
+  const program = await startProgram();
+  await program.page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(program.page, study);
+  return { ...program, ...toolsFor(program.page), study, note };
+}
+
+function toolsFor(page: Page) {
+  const verse = (number: number) => page.locator(`[data-verse="${number}"]`);
+  return {
+    verse,
+    text: (number: number) => verse(number).locator("> div > span:last-child"),
+    bar: page.getByRole("toolbar", { name: "Actions for" }),
+    search: page.getByRole("searchbox", { name: "Search Scripture" }),
+    lastLine: page.getByRole("textbox", { name: "Note text" }).getByText("Amen"),
+  };
+}
+
+test("a run is copied, inserted at the caret and dragged into the note", async () => {
+  const { page, text, bar, lastLine, note } = await openJohn();
+  const expectNote = (written: string) =>
+    expect.poll(() => readFile(note, "utf8"), PATIENTLY).toBe(written);
+  await text(35).click();
+  await text(36).click({ modifiers: ["Shift"] });
+  await bar.getByRole("button", { name: "Copy" }).click();
+  await page.getByText("Copied John 11:35-36 as a quote.").waitFor();
+
+  await lastLine.click();
+  await page.keyboard.press("End");
+  await bar.getByRole("button", { name: "Insert into Tears" }).click();
+  await page.getByText('Inserted John 11:35-36 into "Tears"').waitFor();
+  await page.keyboard.type("!");
+  await expectNote(`See John 11:33.\n\nAmen\n\n${QUOTE}!\n`);
+
+  await page.keyboard.press("Control+a");
+  await page.keyboard.press("Control+v");
+  await expectNote(QUOTE);
+  await page.keyboard.press("Control+a");
+  await page.keyboard.type("Amen");
+  await text(36).dragTo(lastLine, { targetPosition: { x: 1, y: 5 } });
+  await expectNote(`${QUOTE}\n\nAmen`);
+});
+
+test("highlights are there after a restart", async () => {
+  const { text, bar, closeWindow, folders, study } = await openJohn();
+  await text(35).click();
+  await text(36).click({ modifiers: ["Shift"] });
+  await bar.getByRole("button", { name: "Highlight" }).click();
+  await closeWindow();
+
+  const { page } = await startProgram({ folders });
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await page.getByTitle(study).click();
+  const { verse } = toolsFor(page);
+  await verse(35).waitFor();
+  const marked = page.locator("[data-highlighted]");
+  expect(await marked.evaluateAll((rows) => rows.map((row) => row.dataset.verse))).toEqual([
+    "35",
+    "36",
+  ]);
+});
+
+test("a verse filed under a new topic makes one note, however often Enter is pressed", async () => {
+  const { page, text, study } = await openJohn();
+  await text(35).click();
+  await page.keyboard.press("n");
+  await page.getByRole("dialog", { name: "Add verse to topic" }).waitFor();
+  await page.keyboard.type("Grief: ours");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Enter");
+  await page.getByText("Note created for John 11:35 in Grief: ours.").waitFor();
+
+  const [topic = ""] = await readdir(join(study, "Topics"));
+  const notes = await readdir(join(study, "Topics", topic));
+  expect(notes).toEqual([`${topic} — John 11.35.md`]);
+  expect(await readFile(join(study, "Topics", topic, notes[0] ?? ""), "utf8")).toBe(
+    [
+      "---",
+      "verse: John 11:35",
+      `topics: [${topic}]`,
+      `created: ${new Date().toISOString().slice(0, 10)}`,
+      "---",
+      "",
+      "# [[John 11:35]]",
+      "",
+      "> Jesus wept.",
+      "— [[John 11:35]] (KJV)",
+      "",
+      "",
+    ].join("\n"),
+  );
+});
+
+test("a badge opens the note that cites the verse", async () => {
+  const { page, verse } = await openJohn();
+  await verse(33).getByRole("button", { name: "1 note on this verse" }).click(PATIENTLY);
+  await expect
+    .poll(() => page.getByRole("textbox", { name: "Note title" }).count(), PATIENTLY)
+    .toBe(2);
+});
+
+test("a search leads to a verse in another book, and a common word doesn't hold up the typing", async () => {
+  const { page, verse, search } = await openJohn();
+  await search.click(PATIENTLY);
+  await page.keyboard.type("and");
+  await page.getByText("23867 verses").waitFor();
+  await page.keyboard.type(", shibboleth");
+  expect(await search.inputValue()).toBe("and, shibboleth");
+  await search.fill("shibboleth");
+  await page.getByText("1 verse", { exact: true }).waitFor();
+  await page.getByRole("button", { name: "Judges 12:6" }).click();
+  await page.getByRole("heading", { name: "Judges 12" }).waitFor();
+  await expect.poll(() => verse(6).getAttribute("data-selected"), PATIENTLY).toBe("true");
+  expect(await search.inputValue()).toBe("");
+});
