@@ -1,0 +1,62 @@
+import { type KeyboardEvent, useRef, useState } from "react";
+import styles from "./Properties.module.css";
+import { addChip } from "./property-kinds";
+
+interface ChipEditorProps {
+  name: string;
+  items: string[];
+  onChange: (items: string[]) => void;
+}
+
+/** A list of short texts. Enter, a comma or leaving the field adds what is typed. */
+export function ChipEditor({ name, items, onChange }: ChipEditorProps) {
+  const [typed, setTyped] = useState("");
+  const field = useRef<HTMLInputElement>(null);
+
+  function add(text: string): void {
+    const newItems = addChip(items, text);
+    setTyped(newItems ? "" : text);
+    if (newItems && newItems !== items) onChange(newItems);
+  }
+  function handleKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Enter") {
+      event.preventDefault();
+      add(typed);
+    } else if (event.key === "Backspace" && typed === "" && items.length > 0) {
+      event.preventDefault();
+      onChange(items.slice(0, -1));
+    }
+  }
+
+  return (
+    <div className={styles.chips}>
+      {items.map((item, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same text twice
+        <span key={i} className={styles.chip}>
+          <span className={styles.chipText}>{item}</span>
+          <button
+            type="button"
+            title="Remove"
+            aria-label={`Remove ${item}`}
+            onClick={() => {
+              onChange(items.toSpliced(i, 1));
+              field.current?.focus(); // the button just pressed is gone
+            }}
+          >
+            ×
+          </button>
+        </span>
+      ))}
+      <input
+        ref={field}
+        aria-label={name}
+        placeholder={items.length === 0 ? "Add tag…" : ""}
+        value={typed}
+        onChange={({ target: { value } }) => (value.endsWith(",") ? add(value) : setTyped(value))}
+        onKeyDown={handleKeyDown}
+        onBlur={() => add(typed)}
+      />
+    </div>
+  );
+}

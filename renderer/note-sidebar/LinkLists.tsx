@@ -1,0 +1,85 @@
+import { memo, useMemo } from "react";
+import type { LinkIndex, LinkRef } from "../../shared/links/records";
+import { basename, stripMarkdownExt } from "../../shared/paths";
+import type { TabPath } from "../../shared/workspace";
+import { EmptyMessage } from "./EmptyMessage";
+import { groupByPath, groupLinks, type LinkGroup } from "./note-links";
+import styles from "./Rows.module.css";
+
+interface BacklinksListProps {
+  backlinks: LinkRef[];
+  onOpenFile: (path: TabPath) => void;
+}
+
+/** The notes and canvases that link to the open note. */
+export const BacklinksList = memo(function BacklinksList({
+  backlinks,
+  onOpenFile,
+}: BacklinksListProps) {
+  return groupByPath(backlinks, "sourcePath").map((group) => (
+    <FileRow key={group[0]} group={group} onOpenFile={onOpenFile} />
+  ));
+});
+
+interface OutgoingLinksPanelProps {
+  activePath: TabPath | null;
+  linkIndex: LinkIndex | null;
+  onOpenFile: (path: TabPath) => void;
+  /** Makes the note that a link leads to. */
+  onCreateNote?: (target: string) => void;
+}
+
+/** Where the links of the open note lead, and those that lead nowhere yet. */
+export function OutgoingLinksPanel({
+  activePath,
+  linkIndex,
+  onOpenFile,
+  onCreateNote,
+}: OutgoingLinksPanelProps) {
+  const links = linkIndex?.fileMeta.get(activePath ?? "")?.links;
+  const { resolved, unresolved } = useMemo(() => groupLinks(links ?? []), [links]);
+  if (activePath === null) {
+    return <EmptyMessage>Open a note to see its outgoing links.</EmptyMessage>;
+  }
+  if (!links?.length) return <EmptyMessage>This note has no links yet.</EmptyMessage>;
+
+  return (
+    <>
+      {resolved.length > 0 && <h3 className={styles.heading}>Resolved</h3>}
+      {resolved.map((group) => (
+        <FileRow key={group[0]} group={group} onOpenFile={onOpenFile} />
+      ))}
+      {unresolved.length > 0 && <h3 className={styles.heading}>Unresolved</h3>}
+      {unresolved.map(({ target, alias }, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same link twice
+        <div key={i} className={styles.missing} title={target}>
+          <span className={styles.name}>{alias ?? target}</span>
+          {onCreateNote && (
+            <button
+              type="button"
+              className={styles.create}
+              aria-label={`Create ${target}`}
+              onClick={() => onCreateNote(target)}
+            >
+              Create
+            </button>
+          )}
+        </div>
+      ))}
+    </>
+  );
+}
+
+interface FileRowProps {
+  group: LinkGroup;
+  onOpenFile: (path: TabPath) => void;
+}
+
+function FileRow({ group: [path, links], onOpenFile }: FileRowProps) {
+  return (
+    <button type="button" className={styles.row} title={path} onClick={() => onOpenFile(path)}>
+      <span className={styles.name}>{stripMarkdownExt(basename(path))}</span>
+      {links.length > 1 && <span className={styles.count}>{links.length}</span>}
+    </button>
+  );
+}

@@ -1,0 +1,66 @@
+import { useMemo, useRef, useState } from "react";
+import { parseFrontmatter } from "../../shared/front-matter";
+import { EmptyMessage } from "./EmptyMessage";
+import styles from "./Properties.module.css";
+import { PropertyRow } from "./PropertyRow";
+import {
+  addProperty,
+  readLongValue,
+  removeProperty,
+  renamePropertyAsTyped,
+  setProperty,
+} from "./property-changes";
+
+interface PropertiesProps {
+  /** The note's text; `null` without a note, and until it is read. */
+  content: string | null;
+  /** Tells how the note reads this very moment: what a change starts from. */
+  readContent: () => string | null;
+  /** Takes the whole text of the note with its new properties. */
+  onChange: (content: string) => void;
+}
+
+/** The properties of one note as a form. Another note needs another one: give it a `key`. */
+export function Properties({ content, readContent, onChange }: PropertiesProps) {
+  // What the form writes comes back as `content` only after a pause. Until then it is shown from here.
+  const [shown, setShown] = useState({ content, text: content });
+  if (shown.content !== content) setShown({ content, text: content });
+  const { data, skippedLines } = useMemo(() => parseFrontmatter(shown.text ?? ""), [shown.text]);
+  const addButton = useRef<HTMLButtonElement>(null);
+
+  function change(edit: (note: string) => string): void {
+    const before = readContent() ?? content ?? "";
+    const text = edit(before);
+    setShown({ content, text });
+    if (text !== before) onChange(text);
+  }
+
+  if (content === null) return <EmptyMessage>Open a note to see its properties.</EmptyMessage>;
+  return (
+    <div className={styles.form}>
+      {data.size === 0 && <EmptyMessage>No properties yet.</EmptyMessage>}
+      {Array.from(data, ([name, value]) => (
+        <PropertyRow
+          key={name}
+          name={name}
+          value={value}
+          longValue={readLongValue(value, skippedLines.get(name))}
+          onRename={(newName) => change((note) => renamePropertyAsTyped(note, name, newName))}
+          onChange={(newValue) => change((note) => setProperty(note, name, newValue))}
+          onRemove={() => {
+            change((note) => removeProperty(note, name));
+            addButton.current?.focus({ preventScroll: true }); // the button just pressed is gone
+          }}
+        />
+      ))}
+      <button
+        ref={addButton}
+        type="button"
+        className={styles.add}
+        onClick={() => change(addProperty)}
+      >
+        + Add property
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { type MouseEvent, type ReactNode, useCallback, useState } from "react";
+import type { ContextMenuItem } from "../ui/context-menu/items";
+import { useContextMenu } from "../ui/context-menu/useContextMenu";
+
+interface RowMenu<Target> {
+  /** For a row's right click. */
+  openMenu: (event: MouseEvent, target: Target) => void;
+  portal: ReactNode;
+}
+
+/** One menu for all rows of a panel, with what fits the one that was clicked. */
+export function useRowMenu<Target>(
+  listItems: (target: Target) => ContextMenuItem[],
+): RowMenu<Target> {
+  const [target, setTarget] = useState<{ clicked: Target } | null>(null);
+  const { open, portal } = useContextMenu(target ? listItems(target.clicked) : []);
+  const openMenu = useCallback(
+    (event: MouseEvent, clicked: Target) => {
+      event.preventDefault();
+      event.stopPropagation();
+      setTarget({ clicked });
+      open(event.clientX, event.clientY);
+    },
+    [open],
+  );
+  return { openMenu, portal };
+}

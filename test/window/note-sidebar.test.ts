@@ -1,0 +1,145 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { emptyTabGroup } from "../../shared/workspace";
+import { chooseInDialog } from "../harness/dialogs";
+import { startProgram } from "../harness/program";
+import { makeTemporaryFolder } from "../harness/temporary-folder";
+
+/** The machine may be busy. */
+const PATIENTLY = { timeout: 20_000 };
+
+/** The program with a study of these notes, the right sidebar open beside one tab. */
+async function openStudy(notes: Record<string, string>, tab = "Ruth.md") {
+  const study = join(await makeTemporaryFolder(), "Study");
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  for (const [name, text] of Object.entries(notes)) await writeFile(join(study, name), text);
+  const activeTab = tab.includes("://") ? tab : join(study, tab);
+  const root = { ...emptyTabGroup(), tabs: [activeTab], activeTab };
+  const layout = { ...emptyWorkspace(), root, rightSidebarOpen: true };
+  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
+
+  const { page } = await startProgram();
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+  const sidebar = page.getByRole("complementary", { name: "Right sidebar" });
+  return {
+    page,
+    keys: page.keyboard,
+    sidebar,
+    section: (name: string) => sidebar.getByRole("region", { name }),
+    field: (name: string) => sidebar.getByLabel(name, { exact: true }),
+    editor: page.getByRole("textbox", { name: "Note text" }),
+    title: page.getByRole("textbox", { name: "Note title" }),
+    expectFile: (text: string, name = "Ruth.md") =>
+      expect.poll(() => readFile(join(study, name), "utf8").catch(String), PATIENTLY).toBe(text),
+  };
+}
+
+test("the form and the editor write one note together", async () => {
+  const { keys, field, editor, expectFile } = await openStudy({
+    "Ruth.md": "---\nplace: Moab\n---\n\nOne",
+  });
+  await editor.getByText("One").click();
+  await keys.press("Control+End");
+  await keys.type(" two");
+  await field("place").fill("Bethlehem");
+  await editor.getByText("One two").click();
+  await keys.press("Control+End");
+  await keys.type(" three");
+  await field("place").press("End");
+  await keys.type(" in Judah");
+  await expectFile("---\nplace: Bethlehem in Judah\n---\n\nOne two three");
+});
+
+test("a field goes on with what is half typed, also when it becomes another", async () => {
+  const { keys, sidebar, field, expectFile } = await openStudy({
+    "Ruth.md": "---\nchapters: 4\nseen: x\ntags: harvest\n---\nText",
+  });
+  const expectProperties = (lines: string) => expectFile(`---\n${lines}\n---\nText`);
+  await field("chapters").press("Control+a");
+  await keys.type("-1.05");
+  await expectProperties("chapters: -1.05\nseen: x\ntags: harvest");
+  await keys.press("Control+a");
+  await keys.type("-");
+  await keys.press("Backspace");
+  await keys.type("four");
+  await expectProperties("chapters: four\nseen: x\ntags: harvest");
+
+  await field("seen").press("Control+a");
+  await keys.type("2024-05-01");
+  await expect.poll(() => field("seen").getAttribute("type"), PATIENTLY).toBe("date");
+  await keys.type("06");
+  await expectProperties("chapters: four\nseen: 2024-06-01\ntags: harvest");
+
+  await field("tags").click();
+  await keys.type("barley,wheat");
+  const name = sidebar.getByLabel("Property name");
+  await name.first().press("End");
+  await keys.type(" x");
+  await keys.press("Escape");
+  await name.first().press("End");
+  await keys.type(" read");
+  await keys.press("Enter");
+  await expectProperties(
+    "chapters-read: four\nseen: 2024-06-01\ntags:\n  - harvest\n  - barley\n  - wheat",
+  );
+});
+
+test("the outline and the links lead through the notes", async () => {
+  const filler = "\nwords".repeat(200);
+  const { page, keys, section, editor, title, expectFile } = await openStudy({
+    "Ruth.md": `# One${filler}\n## Two\n${filler}\n[[Boaz|him]] [[Naomi|her]]`,
+    "Boaz.md": "[[Ruth]] and [[Ruth]]",
+  });
+  await section("Outline").getByRole("button", { name: "Two" }).click();
+  await editor.getByText("Two").waitFor();
+  await keys.press("End");
+  await keys.type("!");
+  await expectFile(`# One${filler}\n## Two!\n${filler}\n[[Boaz|him]] [[Naomi|her]]`);
+
+  await section("Backlinks").getByRole("button", { name: "Boaz 2" }).click();
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Boaz");
+  await section("Outgoing links").getByRole("button", { name: "Ruth 2" }).click();
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Ruth");
+
+  const missing = section("Outgoing links").getByText("her", { exact: true });
+  await missing.hover();
+  await section("Outgoing links").getByRole("button", { name: "Create" }).click();
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Naomi");
+  await section("Backlinks").getByRole("button", { name: "Ruth" }).waitFor();
+  await page.getByRole("tab", { name: "Ruth" }).waitFor();
+});
+
+test("a closed sidebar takes no part until it opens again", async () => {
+  const { page, keys, section, editor, expectFile } = await openStudy({ "Ruth.md": "# One" });
+  const shown = () => page.locator("[data-side=right] section", { hasText: "Outline" }).innerText();
+  await section("Outline").getByText("One").waitFor();
+  await page.getByRole("button", { name: "Hide right sidebar" }).click();
+  await editor.getByText("One").click();
+  await keys.press("End");
+  await keys.type(" and two");
+  await expectFile("# One and two");
+  expect(await shown()).not.toContain("two");
+  await page.getByRole("button", { name: "Show right sidebar" }).click();
+  await section("Outline").getByText("One and two").waitFor();
+});
+
+test("on a Bible tab the column leads to every chapter", async () => {
+  const { section, page } = await openStudy({ "Ruth.md": "" }, "bible://John/3/16");
+  const current = (name: string) => section(name).locator("[aria-current]");
+  await section("Chapter").getByText("3 / 21").waitFor();
+  await section("Chapter").getByRole("button", { name: "4", exact: true }).click();
+  await expect.poll(() => current("Chapter").innerText(), PATIENTLY).toBe("4");
+
+  const filter = page.getByRole("searchbox", { name: "Filter books" });
+  await filter.fill(" xx");
+  await section("Book").getByText("No books match “ xx”.").waitFor();
+  await filter.fill("1 co");
+  await section("Book").getByText("1 / 66").waitFor();
+  await section("Book").getByRole("button", { name: "1 Corinthians" }).click();
+  await section("Chapter").getByText("1 / 16").waitFor();
+  await filter.fill("");
+  await expect.poll(() => current("Book").isVisible()).toBe(true);
+});

@@ -1,0 +1,115 @@
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { chooseInDialog } from "../harness/dialogs";
+import { copyFixtureStudy } from "../harness/fixture-study";
+import { startProgram } from "../harness/program";
+
+/** The program may be slow on a busy machine. */
+const PATIENTLY = { timeout: 10_000 };
+
+type Program = Awaited<ReturnType<typeof startProgram>>;
+
+async function openPanels() {
+  const program = await startProgram();
+  await program.page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(program.page, await copyFixtureStudy());
+  await program.page.getByRole("button", { name: "Show sidebar" }).click();
+  return program;
+}
+
+/** Ends the program and opens the study once more. */
+async function startAgain({ closeWindow, folders }: Program): Promise<Page> {
+  await closeWindow();
+  const { page } = await startProgram({ folders });
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await page.getByRole("button", { name: "Fixture study" }).first().click();
+  return page;
+}
+
+const list = (page: Page, name: string) => page.getByRole("list", { name, exact: true });
+const note = (page: Page, topic: string, name: string) =>
+  list(page, topic).getByRole("button", { name });
+const readNotes = (page: Page, topic: string) =>
+  list(page, topic).getByRole("button").allTextContents();
+const readTopics = (page: Page) =>
+  list(page, "Topics").locator("[aria-expanded]").allTextContents();
+
+/** Drops a row on the upper or the lower half of another, as a hand does. */
+async function drag(page: Page, row: Locator, target: Locator, half: "upper" | "lower") {
+  await row.hover();
+  await page.mouse.down();
+  const { x, y, height } = (await target.boundingBox()) ?? { x: 0, y: 0, height: 0 };
+  await page.mouse.move(x + 60, y + height / 2, { steps: 5 });
+  await page.mouse.move(x + 60, y + (half === "upper" ? 3 : height - 3));
+  await page.mouse.up();
+}
+
+test("notes and topics stay where they were dragged", async () => {
+  const program = await openPanels();
+  const { page } = program;
+  await expect.poll(() => readTopics(page), PATIENTLY).toEqual(["Grace", "Prayer"]);
+  await expect.poll(() => readNotes(page, "Grace"), PATIENTLY).toHaveLength(4);
+  const notes = await readNotes(page, "Grace");
+
+  const [first = "", second = "", ...others] = notes;
+  await drag(page, note(page, "Grace", first), note(page, "Grace", second), "lower");
+  const orderedNotes = [second, first, ...others];
+  await expect.poll(() => readNotes(page, "Grace"), PATIENTLY).toEqual(orderedNotes);
+  await drag(page, note(page, "Grace", first), note(page, "Prayer", "Matthew"), "upper");
+  expect(await readNotes(page, "Grace")).toEqual(orderedNotes);
+
+  // Below the middle of the whole topic, as its notes are a part of it.
+  const [grace, prayer] = [list(page, "Topics").getByText("Grace", { exact: true }), "Prayer"];
+  await drag(page, grace, page.getByRole("listitem").filter({ has: list(page, prayer) }), "lower");
+  await expect.poll(() => readTopics(page), PATIENTLY).toEqual(["Prayer", "Grace"]);
+
+  const again = await startAgain(program);
+  await again.getByRole("button", { name: "Show sidebar" }).click();
+  await expect.poll(() => readTopics(again), PATIENTLY).toEqual(["Prayer", "Grace"]);
+  await expect.poll(() => readNotes(again, "Grace"), PATIENTLY).toEqual(orderedNotes);
+});
+
+test("notes are found by a word, and both of one name by their folder", async () => {
+  const { page } = await openPanels();
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await page.keyboard.type("kinsman");
+  const found = list(page, "Notes found").getByRole("button").first();
+  expect(await found.locator("mark").first().textContent()).toMatch(/kinsman/i);
+  const name = (await found.locator("strong").textContent()) ?? "";
+  await found.click();
+  await page.getByRole("tab", { name, selected: true }).waitFor();
+
+  await page.getByRole("toolbar").getByRole("button", { name: "Notes" }).click();
+  for (const [folder, text] of [
+    ["Jonah", "Nineveh"],
+    ["Ruth", "Naomi"],
+  ] as const) {
+    await note(page, "Notes", `Outline ${folder}`).click();
+    await page.getByRole("main").getByText(text).first().waitFor();
+  }
+});
+
+test("a search field that can't be seen takes no key", async () => {
+  const program = await openPanels();
+  const { page } = program;
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await page.getByRole("button", { name: "Hide sidebar" }).click();
+
+  const again = await startAgain(program);
+  await again.getByRole("button", { name: "Show sidebar" }).waitFor();
+  await again.keyboard.type("no");
+  await again.getByRole("button", { name: "Show sidebar" }).click();
+  await again.keyboard.type("grace");
+  expect(await again.getByRole("searchbox").inputValue()).toBe("grace");
+});
+
+test("a chapter opens from its book", async () => {
+  const { page } = await openPanels();
+  await page.keyboard.press("ControlOrMeta+p");
+  await page.keyboard.type("Show Bible verses");
+  await page.keyboard.press("Enter");
+  await page.getByRole("searchbox", { name: "Search books of scripture" }).fill("jn");
+  await page.getByRole("button", { name: "John 21", exact: false }).first().click();
+  await page.getByRole("button", { name: "John 3", exact: true }).click();
+  await page.getByRole("tab", { name: "John 3", selected: true }).waitFor();
+});
