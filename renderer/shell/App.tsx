@@ -1,22 +1,95 @@
-import { FirstPage } from "./FirstPage";
+import { useEffect, useEffectEvent } from "react";
+import { DialogHost } from "../dialogs/DialogHost";
+import { useSearchedTranslation } from "../scripture/search/useSearchedTranslation";
+import { useSettings } from "../stores/settings";
+import { useStore } from "../stores/store";
+import { useGlobalShortcuts } from "./keys/useGlobalShortcuts";
+import { StudyLayout } from "./layout/StudyLayout";
+import {
+  bible,
+  commands,
+  dialogs,
+  fileOrder,
+  layoutActions,
+  linkIndex,
+  openFoundFile,
+  openStarterStudy,
+  paneInputs,
+  recents,
+  rightSidebars,
+  shortcuts,
+  study,
+  studyNotes,
+  views,
+  workspace,
+} from "./services";
+import { startUp } from "./start-up";
 import { useThemeManager } from "./useThemeManager";
+import { VerseFiling } from "./VerseFiling";
 import { APP_VERSION } from "./version";
+import { WelcomeScreen } from "./welcome/WelcomeScreen";
 
-/** The window's root. It owns what the whole window shares, and only wires: the work lives next door. */
+/** The window's root: the welcome screen, or the open study. It only wires: the work lives next door. */
 export function App() {
-  // What the window starts, in this order. React runs the effects of one component in the order of
-  // its hooks, so the requests to the back end leave in this order too. A new step takes its place:
-  //  1. the settings and the theme
-  //  2. the recent studies
-  //  3. changed files, navigation and graph focus, as the back end reports them
-  //  4. the link index
-  //  5. the Bible's book table
-  //  6. menu commands
-  //  7. updates of the program
-  //  8. what is new in this version
-  //  9. slash commands and texts from the assistant
-  // 10. keyboard shortcuts, and the last words before the window goes
   const { toggleTheme } = useThemeManager();
+  useEffect(startUp, []);
+  useGlobalShortcuts(shortcuts);
+  useStartingMode();
+  useSearchedTranslation(bible.search);
+  const { root, canvases, isBusy, error } = useStore(study);
+  const workspaceState = useStore(workspace);
+  const recentStudies = useStore(recents);
+  const studyContents = {
+    canvases,
+    studyNotes: useStore(studyNotes),
+    fileOrder: useStore(fileOrder),
+    linkIndex: useStore(linkIndex),
+  };
 
-  return <FirstPage version={APP_VERSION} onToggleTheme={toggleTheme} />;
+  if (!root) {
+    return (
+      <WelcomeScreen
+        recents={recentStudies}
+        onOpenRecent={(path) => void study.loadStudy(path)}
+        onRemoveRecent={study.handleRemoveRecent}
+        onPickFolder={() => void study.handlePick()}
+        onOpenStarterStudy={() => void openStarterStudy()}
+        busy={isBusy}
+        error={error}
+        appVersion={APP_VERSION}
+        onToggleTheme={toggleTheme}
+      />
+    );
+  }
+  return (
+    <>
+      <StudyLayout
+        {...studyContents}
+        studyRoot={root}
+        workspace={workspaceState}
+        actions={layoutActions}
+        paneInputs={paneInputs}
+        onToggleTheme={toggleTheme}
+        rightSidebars={rightSidebars}
+      />
+      <DialogHost
+        dialogs={dialogs}
+        commands={commands}
+        studyRoot={root}
+        onOpenFile={openFoundFile}
+      />
+      <VerseFiling verses={bible.verses} studyNotes={studyNotes} />
+    </>
+  );
+}
+
+/** The setting counts once: what is chosen in the window holds from then on. */
+function useStartingMode(): void {
+  const { settings, isLoading } = useSettings();
+  const start = useEffectEvent(() => {
+    if (settings.sourceMode) views.startInSourceMode();
+  });
+  useEffect(() => {
+    if (!isLoading) start();
+  }, [isLoading]);
 }

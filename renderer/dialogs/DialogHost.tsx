@@ -1,0 +1,65 @@
+import { memo, useEffect, useMemo } from "react";
+import { flattenStudyFiles } from "../../shared/links/note-index";
+import type { StudyTreeNode } from "../../shared/study";
+import type { AppCommand } from "../shell/commands/app-command";
+import { useStore } from "../stores/store";
+import { CommandPalette } from "./CommandPalette";
+import { ConfirmModal } from "./ConfirmModal";
+import type { Dialogs } from "./dialogs";
+import { NamePromptModal } from "./NamePromptModal";
+import { QuickSwitcher } from "./QuickSwitcher";
+
+interface DialogHostProps {
+  dialogs: Dialogs;
+  commands: readonly AppCommand[];
+  /** The open study's folder with all its notes. */
+  studyRoot: StudyTreeNode;
+  /** Opens what was found in the switcher. */
+  onOpenFile: (path: string) => void;
+}
+
+/** Every dialog that the window can open while it shows a study. */
+export const DialogHost = memo(function DialogHost({
+  dialogs,
+  commands,
+  studyRoot,
+  onOpenFile,
+}: DialogHostProps) {
+  const files = useMemo(() => flattenStudyFiles(studyRoot), [studyRoot]);
+  const finder = useStore(dialogs.finder);
+  const name = useStore(dialogs.name);
+  const confirmation = useStore(dialogs.confirmation);
+  useEffect(() => dialogs.cancelQuestions, [dialogs]);
+
+  return (
+    <>
+      <CommandPalette
+        open={finder === "palette"}
+        commands={commands}
+        onClose={() => dialogs.closeFinder("palette")}
+      />
+      <QuickSwitcher
+        open={finder === "switcher"}
+        files={files}
+        onOpenFile={onOpenFile}
+        onClose={() => dialogs.closeFinder("switcher")}
+      />
+      {name && (
+        <NamePromptModal
+          open
+          {...name}
+          onSubmit={dialogs.name.answer}
+          onCancel={() => dialogs.name.answer(null)}
+        />
+      )}
+      {confirmation && (
+        <ConfirmModal
+          open
+          {...confirmation}
+          onAgree={() => dialogs.confirmation.answer(true)}
+          onCancel={() => dialogs.confirmation.answer(null)}
+        />
+      )}
+    </>
+  );
+});

@@ -1,0 +1,117 @@
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+} from "react";
+import { createPortal } from "react-dom";
+import { useTopLayer } from "../ui/top-layer";
+import styles from "./Modal.module.css";
+
+interface ModalProps {
+  open: boolean;
+  /** Asks the owner to close it, which the dialog never does itself. */
+  onClose: () => void;
+  /** Its name for screen readers. */
+  ariaLabel: string;
+  align?: "top" | "center";
+  /** The space above a panel at the top. */
+  topPad?: string;
+  /** Gives the focus to the dialog itself when nothing in it has `data-autofocus`. */
+  autoFocus?: boolean;
+  dismissOnBackdrop?: boolean;
+  dismissOnEscape?: boolean;
+  /** Hears every key before the focused field does, and prevents what it takes. */
+  onKeyDown?: (event: KeyboardEvent) => void;
+  /** The panel. What has `data-autofocus` in it takes the focus, a field with its text selected. */
+  children: ReactNode;
+}
+
+/** The frame of every dialog: it dims the window and holds one panel. Only the last one hears keys. */
+export function Modal({ open, ...props }: ModalProps) {
+  return open && createPortal(<ModalLayer {...props} />, document.body);
+}
+
+function ModalLayer({
+  onClose,
+  ariaLabel,
+  align = "top",
+  topPad = "22vh",
+  autoFocus = false,
+  dismissOnBackdrop = true,
+  dismissOnEscape = true,
+  onKeyDown,
+  children,
+}: Omit<ModalProps, "open">) {
+  const layerRef = useRef<HTMLDivElement>(null);
+  useBorrowedFocus(layerRef);
+  useTopLayer({
+    hearKey(event) {
+      onKeyDown?.(event);
+      if (event.defaultPrevented) return;
+      if (event.key === "Escape" && dismissOnEscape) {
+        event.preventDefault();
+        onClose();
+      } else if (event.key === "Tab") keepFocusInside(event, layerRef.current);
+    },
+  });
+
+  function closeFromBackdrop(event: MouseEvent) {
+    if (event.target !== event.currentTarget) return;
+    event.preventDefault(); // the press would take the focus from where it is about to return
+    if (dismissOnBackdrop) onClose();
+  }
+
+  return (
+    <div
+      ref={layerRef}
+      className={styles.layer}
+      role="dialog"
+      aria-modal
+      aria-label={ariaLabel}
+      data-align={align}
+      tabIndex={autoFocus ? -1 : undefined}
+      style={{ "--top-pad": topPad } as CSSProperties}
+      onMouseDown={closeFromBackdrop}
+    >
+      <div className={styles.panel}>{children}</div>
+    </div>
+  );
+}
+
+/**
+ * Takes the focus as soon as the dialog stands, so that the first letter goes into it, and gives it
+ * back in the end, unless something else has taken it by then.
+ */
+function useBorrowedFocus(layerRef: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const layer = layerRef.current;
+    const lender = document.activeElement;
+    const target = layer?.querySelector<HTMLElement>("[data-autofocus]") ?? layer;
+    target?.focus({ preventScroll: true });
+    if (target instanceof HTMLInputElement) target.select();
+    return () => {
+      const { activeElement } = document;
+      const isFree = activeElement === document.body || layer?.contains(activeElement);
+      if (isFree && lender instanceof HTMLElement) lender.focus({ preventScroll: true });
+    };
+  }, [layerRef]);
+}
+
+const FOCUSABLE = "input, select, textarea, button, a[href], [tabindex='0']";
+
+/** Leads the Tab key from the last control to the first, not into the page below. */
+function keepFocusInside(event: KeyboardEvent, layer: HTMLElement | null): void {
+  const controls = Array.from(layer?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? []).filter(
+    (control) => !control.matches(":disabled, [tabindex='-1']"),
+  );
+  const [edge, next] = event.shiftKey
+    ? [controls[0], controls.at(-1)]
+    : [controls.at(-1), controls[0]];
+  const isInside = controls.includes(document.activeElement as HTMLElement);
+  if (isInside && document.activeElement !== edge) return;
+  event.preventDefault();
+  next?.focus();
+}

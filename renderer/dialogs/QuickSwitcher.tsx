@@ -1,0 +1,41 @@
+import { stripMarkdownExt } from "../../shared/paths";
+import type { StudyTreeNode } from "../../shared/study";
+import { defaultFilter } from "./default-filter";
+import { SuggestModal } from "./SuggestModal";
+
+interface QuickSwitcherProps {
+  open: boolean;
+  files: readonly StudyTreeNode[];
+  onOpenFile: (path: string) => void;
+  onClose: () => void;
+}
+
+/** Finds a note by its name or its path. */
+export function QuickSwitcher({ open, files, onOpenFile, onClose }: QuickSwitcherProps) {
+  return (
+    <SuggestModal
+      open={open}
+      placeholder="Go to file…"
+      items={files}
+      getKey={pathOf}
+      getLabel={nameOf}
+      getDescription={pathOf}
+      filter={scoreFile}
+      emptyText="No matching files"
+      onPick={({ path }) => onOpenFile(path)}
+      onClose={onClose}
+    />
+  );
+}
+
+const pathOf = ({ path }: StudyTreeNode) => path;
+const nameOf = ({ name }: StudyTreeNode) => stripMarkdownExt(name);
+
+/** Put together once, as every letter typed looks at all of them. */
+const searchTexts = new WeakMap<StudyTreeNode, string>();
+
+function scoreFile(query: string, file: StudyTreeNode): number {
+  const text = searchTexts.get(file) ?? `${nameOf(file)} ${file.path}`.toLowerCase();
+  searchTexts.set(file, text);
+  return defaultFilter(query, file, () => text);
+}

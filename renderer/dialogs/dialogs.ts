@@ -1,0 +1,28 @@
+import { Store } from "../stores/store";
+import { type Confirmation, type NameQuestion, PersonRequest } from "./requests";
+
+/** The dialogs that find something by what is typed. */
+export type Finder = "palette" | "switcher";
+
+/** What the window's dialogs show. `DialogHost` draws them; anyone may open one. */
+export class Dialogs {
+  /** The open one: they take each other's place. */
+  readonly finder = new Store<Finder | null>(null);
+  readonly name = new PersonRequest<NameQuestion, string>();
+  readonly confirmation = new PersonRequest<Confirmation, true>();
+
+  openPalette = (): void => this.finder.setState("palette");
+
+  openSwitcher = (): void => this.finder.setState("switcher");
+
+  /** Closes a finder. What it has opened in its own place stays. */
+  closeFinder = (finder: Finder): void => {
+    if (this.finder.getState() === finder) this.finder.setState(null);
+  };
+
+  /** Ends the questions that belong to a study which closes. */
+  cancelQuestions = (): void => {
+    this.name.answer(null);
+    this.confirmation.answer(null);
+  };
+}

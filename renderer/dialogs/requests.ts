@@ -1,0 +1,45 @@
+import { Store } from "../stores/store";
+
+/**
+ * Something that the window asks of the person, one at a time. Its state as a store is the question
+ * that waits, for the dialog that shows it.
+ */
+export class PersonRequest<Question, Answer> extends Store<Question | null> {
+  #answer: ((answer: Answer | null) => void) | null = null;
+
+  constructor() {
+    super(null);
+  }
+
+  /** Resolves with the answer, or with `null` when there is none or another question comes first. */
+  ask = (question: Question): Promise<Answer | null> => {
+    this.answer(null);
+    this.setState(question);
+    return new Promise((resolve) => {
+      this.#answer = resolve;
+    });
+  };
+
+  /** Ends the question. */
+  answer = (answer: Answer | null): void => {
+    const resolve = this.#answer;
+    this.#answer = null;
+    this.setState(null);
+    resolve?.(answer);
+  };
+}
+
+/** A name to be typed, as `NamePromptModal` asks for it. */
+export interface NameQuestion {
+  title: string;
+  placeholder?: string;
+  initialValue?: string;
+  submitLabel?: string;
+}
+
+/** Something to agree to before it is done. */
+export interface Confirmation {
+  question: string;
+  /** What the button says that does it. */
+  agreeLabel: string;
+}

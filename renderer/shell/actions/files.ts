@@ -1,0 +1,73 @@
+import type { Api } from "../../../shared/bridge-contract";
+import { isMarkdownName, joinPath } from "../../../shared/paths";
+import { tryWithToast } from "../../ui/toasts";
+import type { NoteViews } from "../note-views";
+import type { Study } from "../study/study";
+import type { Opening } from "./opening";
+
+interface FilesDeps {
+  backEnd: Pick<Api["study"], "createNote" | "createNoteSeeded" | "createNoteAtPath">;
+  study: Pick<Study, "getState" | "refreshTree">;
+  opening: Pick<Opening, "handleOpenFile">;
+  views: Pick<NoteViews, "requestTitleFocus">;
+}
+
+/** What makes files in the open study. A failure is shown in a toast. */
+export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
+  async function openNewNote(create: () => Promise<string>, groupId?: string): Promise<void> {
+    const studyPath = study.getState().root?.path;
+    const path = await create();
+    await study.refreshTree();
+    // Whoever has opened another study meanwhile doesn't want this one's note there.
+    if (study.getState().root?.path === studyPath) {
+      await opening.handleOpenFile(path, groupId);
+      views.requestTitleFocus(path);
+    }
+  }
+
+  return {
+    /** Makes a note at the study's root and opens it in the given group, else in the focused one. */
+    async handleCreateNote(groupId?: string): Promise<void> {
+      const { root } = study.getState();
+      if (root) await tryWithToast(() => openNewNote(() => backEnd.createNote(root.path), groupId));
+    },
+
+    /** Makes a note with that name, or one close to it, at the study's root. */
+    async handleCreateNamedNote(name: string): Promise<void> {
+      const { root } = study.getState();
+      if (!root) return;
+      await tryWithToast(() => openNewNote(() => backEnd.createNoteSeeded(root.path, name, "")));
+    },
+
+    /** Makes the note that a link in the study leads to, and opens it. */
+    async handleCreateNoteFromLink(link: string): Promise<void> {
+      const { root } = study.getState();
+      const target = link.trim();
+      if (!root || target === "" || leavesFolder(target)) return;
+      const name = isMarkdownName(target) ? target : `${target}.md`;
+      await tryWithToast(async () => {
+        const path = await backEnd.createNoteAtPath(joinPath(root.path, name));
+        await study.refreshTree();
+        await opening.handleOpenFile(path);
+      });
+    },
+
+    /** Makes a note in a folder and opens it in the focused group. */
+    async handleCtxNewNoteInFolder(folderPath: string): Promise<void> {
+      await tryWithToast(() => openNewNote(() => backEnd.createNote(folderPath)), {
+        context: "App.ctx-new-note-in-folder",
+      });
+    },
+  };
+}
+
+/** Whether a relative path leads out of the folder that it starts from, on any system. */
+function leavesFolder(path: string): boolean {
+  let depth = 0;
+  for (const segment of path.split(/[\\/]/)) {
+    if (segment === "..") depth--;
+    else if (segment !== "" && segment !== ".") depth++;
+    if (depth < 0) return true;
+  }
+  return false;
+}

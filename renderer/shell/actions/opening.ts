@@ -1,0 +1,109 @@
+import type {
+  LeftSidebarPanel,
+  NavHistoryEntry,
+  PaneSplit,
+  TabPath,
+} from "../../../shared/workspace";
+import type { OpenNotes } from "../../notes/openNotes";
+import { isSpecialPath } from "../../workspace/tab-paths";
+import { findGroup } from "../../workspace/tree";
+import type { Workspace } from "../../workspace/workspace";
+
+interface OpeningDeps {
+  workspace: Workspace;
+  notes: OpenNotes;
+  /** Where a group is now: its active tab, with caret and scroll when an editor shows it. */
+  positionOf(groupId: string): NavHistoryEntry | undefined;
+}
+
+export type Opening = ReturnType<typeof createOpening>;
+
+/** What puts things on the screen: opens them in tabs and panes, and moves through their history. */
+export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
+  const { dispatch, getState } = workspace;
+
+  function navigateInHistory(type: "NAVIGATE_BACK" | "NAVIGATE_FORWARD", groupId: string): void {
+    dispatch({ type, groupId, from: positionOf(groupId) });
+    const path = findGroup(getState().root, groupId)?.activeTab;
+    if (path) void notes.loadFileContent(path);
+    // Only notes have an editor, which caret and scroll wait for.
+    if (isSpecialPath(path)) dispatch({ type: "CLEAR_PENDING_RESTORE", groupId });
+  }
+
+  return {
+    /** Opens a note or a special path as a tab of the given group, else of the focused one. */
+    async handleOpenFile(path: TabPath, groupId?: string): Promise<void> {
+      await notes.flushSave();
+      dispatch({ type: "OPEN_TAB", path, groupId });
+      await notes.loadFileContent(path);
+    },
+
+    /** Opens a path in a new pane to the right of the focused one. */
+    handleCtxOpenToRight(path: TabPath): void {
+      const groupId = getState().activeGroupId;
+      dispatch({ type: "SPLIT_GROUP", groupId, direction: "horizontal", newTabPath: path });
+      void notes.loadFileContent(path);
+    },
+
+    handleSplitActive(): void {
+      const groupId = getState().activeGroupId;
+      dispatch({ type: "SPLIT_GROUP", groupId, direction: "horizontal" });
+    },
+
+    handleSplitGroup(groupId: string, direction: PaneSplit["direction"]): void {
+      dispatch({ type: "SPLIT_GROUP", groupId, direction });
+    },
+
+    handleActivateTab(groupId: string, path: TabPath): void {
+      dispatch({ type: "ACTIVATE_TAB", groupId, path });
+      void notes.loadFileContent(path);
+    },
+
+    /** Closes a tab once its note is written; one that can't be stays open. */
+    async handleCloseTab(groupId: string, path: TabPath): Promise<void> {
+      if (await notes.finish([path])) dispatch({ type: "CLOSE_TAB", groupId, path });
+    },
+
+    handleFocusGroup(groupId: string): void {
+      dispatch({ type: "FOCUS_GROUP", groupId });
+    },
+
+    handleResizeSplit(splitId: string, sizes: [number, number]): void {
+      dispatch({ type: "RESIZE_SPLIT", splitId, sizes });
+    },
+
+    /** Closes a pane once its notes are written; with one that can't be it stays. */
+    async handleCloseGroup(groupId: string): Promise<void> {
+      const tabs = findGroup(getState().root, groupId)?.tabs ?? [];
+      if (await notes.finish(tabs)) dispatch({ type: "CLOSE_GROUP", groupId });
+    },
+
+    handleMoveTab(path: TabPath, fromGroupId: string, toGroupId: string, toIndex: number): void {
+      dispatch({ type: "MOVE_TAB", path, fromGroupId, toGroupId, toIndex });
+    },
+
+    handleTogglePinTab(groupId: string, path: TabPath): void {
+      dispatch({ type: "TOGGLE_PIN_TAB", groupId, path });
+    },
+
+    /** Shows a path in place of what the group shows. Back leads there again. */
+    handleNavigateTo(groupId: string, to: TabPath): void {
+      dispatch({ type: "NAVIGATE_TO", groupId, to, from: positionOf(groupId) });
+      void notes.loadFileContent(to);
+    },
+
+    handleNavigateBack(groupId: string): void {
+      navigateInHistory("NAVIGATE_BACK", groupId);
+    },
+
+    handleNavigateForward(groupId: string): void {
+      navigateInHistory("NAVIGATE_FORWARD", groupId);
+    },
+
+    /** Shows a panel in the left column, which opens. */
+    handleSelectPanel(panel: LeftSidebarPanel): void {
+      dispatch({ type: "SET_LEFT_PANEL", panel });
+      dispatch({ type: "SET_LEFT_SIDEBAR", open: true });
+    },
+  };
+}

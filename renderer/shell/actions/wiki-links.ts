@@ -1,0 +1,69 @@
+import type { BibleRefParser } from "../../../shared/bible/references";
+import { type NoteIndex, resolveLink } from "../../../shared/links/note-index";
+import type { TabPath } from "../../../shared/workspace";
+import { shorten } from "../../ui/shorten";
+import { pushToast } from "../../ui/toasts";
+import { findGroup } from "../../workspace/tree";
+import type { Workspace } from "../../workspace/workspace";
+import type { Opening } from "./opening";
+import { referenceToPath } from "./scripture";
+
+interface WikiLinkDeps {
+  workspace: Workspace;
+  getNoteIndex(): NoteIndex | null;
+  /** `null` until the books of the Bible are known. */
+  getBibleParser(): BibleRefParser | null;
+  opening: Pick<Opening, "handleOpenFile" | "handleNavigateTo">;
+  files: { handleCreateNoteFromLink(link: string): Promise<void> };
+}
+
+/** What follows the links of notes. */
+export function createWikiLinks(deps: WikiLinkDeps) {
+  const { workspace, getNoteIndex, getBibleParser, opening, files } = deps;
+
+  /** A whole text that is a reference, such as "John 3:16". */
+  function readReference(text: string): TabPath | null {
+    const [match] = getBibleParser()?.scan(text) ?? [];
+    return match?.start === 0 && match.end === text.length ? referenceToPath(match.ref) : null;
+  }
+
+  function find(target: string, source: string, index: NoteIndex): TabPath | null {
+    return resolveLink(target, source, index)?.path ?? readReference(target);
+  }
+
+  function offerToCreate(target: string): void {
+    pushToast({
+      kind: "info",
+      message: `No note is called “${shorten(target)}” yet.`,
+      actionLabel: "Create",
+      onAction: () => void files.handleCreateNoteFromLink(target),
+    });
+  }
+
+  return {
+    /** Opens, in a tab, what a link that stands in no note calls by its name or path. */
+    async handleOpenLink(link: string): Promise<void> {
+      const index = getNoteIndex();
+      const target = link.trim();
+      if (!index || target === "") return;
+      const path = find(target, index.rootPath, index);
+      if (path === null) offerToCreate(target);
+      else await opening.handleOpenFile(path);
+    },
+
+    /**
+     * Opens what a link in a group's note leads to: a note, a verse, or the offer to make the note
+     * that is missing. Back leads to the note with the link, but for a new tab.
+     */
+    handleOpenWikilink(groupId: string, link: string, newTab: boolean): void {
+      const index = getNoteIndex();
+      const target = link.trim();
+      if (!index || target === "") return;
+      const source = findGroup(workspace.getState().root, groupId)?.activeTab ?? index.rootPath;
+      const path = find(target, source, index);
+      if (path === null) offerToCreate(target);
+      else if (newTab) void opening.handleOpenFile(path);
+      else opening.handleNavigateTo(groupId, path);
+    },
+  };
+}

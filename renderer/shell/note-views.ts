@@ -1,0 +1,81 @@
+import type { TabPath } from "../../shared/workspace";
+import type { EditorHandle } from "../editor/editor-handle";
+import { Store } from "../stores/store";
+
+/** How notes are shown, in the order in which a key goes through the modes. */
+const VIEW_MODES = ["live", "reading", "source"] as const;
+export type ViewMode = (typeof VIEW_MODES)[number];
+
+/** Asks the pane that shows a note to give it the focus, once for each id. */
+export interface NoteFocusRequest {
+  path: TabPath;
+  id: number;
+  /** The title comes with its text selected, to be typed over. */
+  part: "title" | "text";
+}
+
+/** What belongs to the views of all open notes. */
+export class NoteViews {
+  /** One mode for the whole window. */
+  readonly mode = new Store<ViewMode>("live");
+  readonly focusRequest = new Store<NoteFocusRequest | null>(null);
+  /** The editors on the screen, by the tab group that shows each. */
+  readonly editors = new Store<ReadonlyMap<string, EditorHandle>>(new Map());
+  #hasChosenMode = false;
+  #lastTakenId = 0;
+
+  /** Starts with what the settings say, once they are read, unless a mode was chosen before. */
+  startInSourceMode = (): void => {
+    if (!this.#hasChosenMode) this.mode.setState("source");
+  };
+
+  setMode = (mode: ViewMode): void => {
+    this.#hasChosenMode = true;
+    this.mode.setState(mode);
+  };
+
+  handleToggleSource = (): void => this.#toggle("source");
+
+  handleToggleReading = (): void => this.#toggle("reading");
+
+  handleCycleViewMode = (): void => {
+    const next = VIEW_MODES.indexOf(this.mode.getState()) + 1;
+    this.setMode(VIEW_MODES[next] ?? VIEW_MODES[0]);
+  };
+
+  /** Has a note's title ready to be typed over. */
+  requestTitleFocus = (path: TabPath): void => {
+    if (this.mode.getState() === "reading") this.setMode("live"); // a page to read has no title field
+    this.#requestFocus(path, "title");
+  };
+
+  /** Has the note itself take the focus, so that the keys go on there. */
+  requestTextFocus = (path: TabPath): void => this.#requestFocus(path, "text");
+
+  /** The part of a note that is asked to take the focus. Asking this is acting on it: nobody else will. */
+  takeFocusRequest = (path: TabPath): NoteFocusRequest["part"] | null => {
+    const request = this.focusRequest.getState();
+    if (request?.path !== path || request.id === this.#lastTakenId) return null;
+    this.#lastTakenId = request.id;
+    return request.part;
+  };
+
+  /** Names the editor that a group shows, or `null` when it goes. */
+  registerEditor = (groupId: string, editor: EditorHandle | null): void => {
+    const editors = new Map(this.editors.getState());
+    if (editor) editors.set(groupId, editor);
+    else editors.delete(groupId);
+    this.editors.setState(editors);
+  };
+
+  editorOf = (groupId: string): EditorHandle | null => this.editors.getState().get(groupId) ?? null;
+
+  #toggle(mode: ViewMode): void {
+    this.setMode(this.mode.getState() === mode ? "live" : mode);
+  }
+
+  #requestFocus(path: TabPath, part: NoteFocusRequest["part"]): void {
+    const id = (this.focusRequest.getState()?.id ?? 0) + 1;
+    this.focusRequest.setState({ path, id, part });
+  }
+}

@@ -1,0 +1,98 @@
+import type { BibleBook } from "../../shared/bible/records";
+import type { LinkIndex } from "../../shared/links/records";
+import { makeTopicVerseFinder } from "../notes/topic-verses";
+import { parseHighlights } from "../scripture/highlights";
+import { listInsertTargetLabels } from "../scripture/insert-target";
+import type { Scripture } from "../scripture/scripture";
+import type { Store } from "../stores/store";
+import type { Workspace } from "../workspace/workspace";
+import type { Study } from "./study/study";
+import type { StudyNotes } from "./study/study-notes";
+
+interface ScriptureStateDeps {
+  scripture: Scripture;
+  workspace: Workspace;
+  study: Pick<Study, "getState" | "subscribe">;
+  studyNotes: Pick<StudyNotes, "getState" | "subscribe" | "textOf">;
+  /** The book table, empty until it has been read. */
+  books: Store<readonly BibleBook[]>;
+  linkIndex: Store<Pick<LinkIndex, "fileMeta"> | null>;
+  /** The topic whose page was focused last. */
+  activeTopic: Store<string | null>;
+  /** The group in which a note was focused last. */
+  lastEditorGroup: Store<string | null>;
+  storage: Pick<Storage, "getItem">;
+}
+
+/** Has the Scripture tabs know what the rest of the window knows, for as long as the window lives. */
+export function followForScripture({
+  scripture,
+  workspace,
+  study,
+  studyNotes,
+  books,
+  linkIndex,
+  activeTopic,
+  lastEditorGroup,
+  storage,
+}: ScriptureStateDeps): void {
+  let studyPath: string | null = null;
+  function followStudy(): void {
+    const path = study.getState().root?.path ?? null;
+    if (path === studyPath) return;
+    studyPath = path;
+    scripture.update({ highlights: path === null ? {} : readHighlights(storage, path) });
+  }
+
+  function followPanes(): void {
+    const labels = listInsertTargetLabels(workspace.getState().root, lastEditorGroup.getState());
+    const before = scripture.getState().insertTargetLabels;
+    if (!isSame(labels, before)) scripture.update({ insertTargetLabels: labels });
+  }
+
+  let findTopicVerses = makeTopicVerseFinder(books.getState());
+  function followTopic(): void {
+    const members = studyNotes.getState().topicMembership.get(activeTopic.getState() ?? "") ?? [];
+    const verses = findTopicVerses(members, studyNotes.textOf);
+    const before = scripture.getState().activeTopicVerses;
+    if (!isSame(verses, before)) scripture.update({ activeTopicVerses: verses });
+  }
+
+  function followNotes(): void {
+    const { inlineRefs } = studyNotes.getState();
+    void scripture.setNotes(linkIndex.getState(), inlineRefs, books.getState());
+  }
+
+  study.subscribe(followStudy);
+  workspace.subscribe(followPanes);
+  lastEditorGroup.subscribe(followPanes);
+  activeTopic.subscribe(followTopic);
+  linkIndex.subscribe(followNotes);
+  studyNotes.subscribe(() => {
+    followTopic();
+    followNotes();
+  });
+  books.subscribe(() => {
+    findTopicVerses = makeTopicVerseFinder(books.getState());
+    followTopic();
+    followNotes();
+  });
+}
+
+/** Where a study keeps its highlights. */
+export function highlightsKey(studyPath: string): string {
+  return `quillmarsh:highlights:${studyPath}`;
+}
+
+function readHighlights(storage: Pick<Storage, "getItem">, studyPath: string) {
+  try {
+    return parseHighlights(storage.getItem(highlightsKey(studyPath)));
+  } catch {
+    return {}; // the browser may refuse its storage
+  }
+}
+
+/** So that a save or a click that changes none of it has no tab drawn anew. */
+function isSame(a: Iterable<unknown>, b: Iterable<unknown>): boolean {
+  return JSON.stringify(Array.from(a)) === JSON.stringify(Array.from(b));
+}

@@ -1,0 +1,223 @@
+import type { BibleBook } from "../../shared/bible/records";
+import { api } from "../api";
+import { Dialogs } from "../dialogs/dialogs";
+import { bibleParser, loadBibleParser } from "../editor/bible-parser";
+import { createSaveProblemActions, followHiddenProblems } from "../note-pane/save-problems";
+import { createRightSidebars } from "../note-sidebar/right-sidebars";
+import { OpenNotes } from "../notes/openNotes";
+import { SIDEBAR_PANELS } from "../sidebar/panels";
+import { Store } from "../stores/store";
+import { copyToClipboard } from "../ui/clipboard";
+import { pushToast } from "../ui/toasts";
+import type { PaneInputs } from "../workspace/panes/pane-inputs";
+import { findGroup } from "../workspace/tree";
+import { Workspace } from "../workspace/workspace";
+import { createFileActions } from "./actions/file-actions";
+import { createFiles } from "./actions/files";
+import { createOpening } from "./actions/opening";
+import { createScripture } from "./actions/scripture";
+import { createWikiLinks } from "./actions/wiki-links";
+import { followActiveTopic } from "./active-topic";
+import { createBible } from "./bible";
+import { createCommands } from "./commands/registry";
+import { FileOrderKeeper } from "./file-order/file-order-keeper";
+import type { ShortcutHandlers } from "./keys/shortcuts";
+import { onLastWords } from "./last-words";
+import type { LayoutActions } from "./layout/StudyLayout";
+import { NoteViews } from "./note-views";
+import type { OutsideInputsDeps } from "./outside-inputs";
+import { searchRequest } from "./search-request";
+import { LinkIndexStore } from "./study/link-index";
+import { Recents } from "./study/recents";
+import { Study } from "./study/study";
+import { StudyNotes } from "./study/study-notes";
+
+/*
+ * What lives as long as the window, made once and in the order in which one needs the other. It
+ * stands outside the components, so that the error screen takes no text and no study with it.
+ */
+
+export const workspace = new Workspace();
+export const notes = new OpenNotes(api.study, workspace, {
+  onSaveSuccess: (path, text) => studyNotes.noteSaved(path, text),
+  onTextChange: (path, text) => studyNotes.noteTyped(path, text),
+});
+export const recents = new Recents(api.recents, localStorage);
+export const study = new Study({ backEnd: api.study, workspace, notes, recents });
+export const studyNotes = new StudyNotes(api.study);
+export const linkIndex = new LinkIndexStore(api.linkIndex);
+/** The book table, empty until it has been read. */
+export const books = new Store<readonly BibleBook[]>([]);
+
+export const views = new NoteViews();
+export const dialogs = new Dialogs();
+export const fileOrder = new FileOrderKeeper(api.study);
+
+followHiddenProblems(notes, workspace);
+// The error screen ends what `startUp` began, but not these: it loses no text.
+onLastWords(notes.sayLastWords);
+addEventListener("beforeunload", (event) => {
+  if (notes.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay
+});
+
+export const opening = createOpening({
+  workspace,
+  notes,
+  positionOf(groupId) {
+    const path = findGroup(workspace.getState().root, groupId)?.activeTab;
+    return path ? { path, ...views.editorOf(groupId)?.getNavSnapshot() } : undefined;
+  },
+});
+const files = createFiles({ backEnd: api.study, study, opening, views });
+const fileActions = createFileActions({
+  backEnd: api.study,
+  study,
+  workspace,
+  notes,
+  opening,
+  files,
+  views,
+  fileOrder,
+  dialogs,
+  copyText: copyToClipboard,
+});
+const wikiLinks = createWikiLinks({
+  workspace,
+  getNoteIndex: () => studyNotes.getState().noteIndex,
+  getBibleParser: () => bibleParser.current,
+  opening,
+  files,
+});
+
+export async function openStarterStudy(): Promise<void> {
+  await study.handleOpenStarterStudy(async (startFile) => {
+    await opening.handleOpenFile(startFile);
+    pushToast({ kind: "success", message: "Starter study opened. Edit anything here." });
+  });
+}
+
+const chapters = createScripture({ workspace, notes, study, storage: localStorage });
+
+export const layoutActions: LayoutActions = {
+  dispatch: workspace.dispatch,
+  onOpenFile: (path) => void opening.handleOpenFile(path),
+  fileActions: fileActions.menuActions,
+  onReorderChildren: fileOrder.reorder,
+  onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
+  onOpenBible: () => void chapters.handleOpenBible(),
+  onSelectPanel: opening.handleSelectPanel,
+  onCloseSidebar: () => workspace.dispatch({ type: "SET_LEFT_SIDEBAR", open: false }),
+  onCreateNote: () => void files.handleCreateNote(),
+  onCreateTopic: () => void fileActions.handleHeaderCreateTopic(),
+  onCreateFolder: () => void fileActions.handleCreateFolder(),
+  onSplitActive: opening.handleSplitActive,
+  onMoveTab: opening.handleMoveTab,
+  onCloseStudy: () => void study.handleCloseStudy(),
+};
+
+const focusedGroup = () => workspace.getState().activeGroupId;
+
+export const commands = createCommands({
+  dialogs,
+  files,
+  fileActions,
+  opening,
+  views,
+  workspace,
+  chapters,
+  study,
+  panels: SIDEBAR_PANELS,
+});
+
+/** Opens a note that was found by typing, which goes on there. */
+export async function openFoundFile(path: string): Promise<void> {
+  await opening.handleOpenFile(path);
+  views.requestTextFocus(path);
+}
+
+export const bible = createBible({
+  backEnd: api,
+  workspace,
+  study,
+  studyNotes,
+  views,
+  opening,
+  chapters,
+  books,
+  linkIndex,
+  activeTopic: followActiveTopic(workspace),
+  storage: localStorage,
+});
+
+export const rightSidebars = createRightSidebars({
+  workspace,
+  notes,
+  linkIndex,
+  books,
+  onJumpToLine: (line) => views.editorOf(focusedGroup())?.scrollToLine(line),
+  onOpenFile: layoutActions.onOpenFile,
+  onCreateNoteFromLink: (target) => void files.handleCreateNoteFromLink(target),
+  onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
+});
+
+export const outsideInputs: OutsideInputsDeps = {
+  backEnd: api.study,
+  recents: api.recents,
+  study,
+  opening,
+  async loadBibleParser() {
+    await loadBibleParser();
+    return bibleParser.current;
+  },
+  onOpenLink: wikiLinks.handleOpenLink,
+  onCreateNote: files.handleCreateNamedNote,
+  onSearch(words) {
+    searchRequest.setState({ words });
+    opening.handleSelectPanel("search");
+  },
+  onOpenVerse: chapters.handleOpenVerse,
+};
+
+export const shortcuts: ShortcutHandlers = {
+  onSplitActive: opening.handleSplitActive,
+  onOpenPalette: dialogs.openPalette,
+  onOpenSwitcher() {
+    const { root, isBusy } = study.getState();
+    if (root) dialogs.openSwitcher();
+    else if (!isBusy) void study.handlePick();
+  },
+  onCycleViewMode: views.handleCycleViewMode,
+  onOpenEditorSearch() {
+    const editor = views.editorOf(focusedGroup());
+    editor?.openSearch();
+    return editor !== null;
+  },
+  onNavigateBack: () => opening.handleNavigateBack(focusedGroup()),
+  onNavigateForward: () => opening.handleNavigateForward(focusedGroup()),
+};
+
+export const paneInputs: PaneInputs = {
+  onFocusGroup: opening.handleFocusGroup,
+  onActivateTab: opening.handleActivateTab,
+  onCloseTab: opening.handleCloseTab,
+  onTogglePinTab: opening.handleTogglePinTab,
+  onNavigateBack: opening.handleNavigateBack,
+  onNavigateForward: opening.handleNavigateForward,
+  onCloseGroup: opening.handleCloseGroup,
+  onResizeSplit: opening.handleResizeSplit,
+  loadFileContent: (path) => void notes.loadFileContent(path),
+  note: {
+    notes,
+    views,
+    saveProblemActions: createSaveProblemActions(api.study, notes),
+    getStudyPath: () => study.getState().root?.path ?? "",
+    onOpenWikilink: wikiLinks.handleOpenWikilink,
+    onRenameFile: fileActions.handleRenameFile,
+    onRestored: (groupId) => workspace.dispatch({ type: "CLEAR_PENDING_RESTORE", groupId }),
+  },
+  scripture: bible.inputs,
+  onCreateTopic: () => void fileActions.handleHeaderCreateTopic(),
+  onOpenBible: () => void chapters.handleOpenBible(),
+  onNewTab: (groupId) => void files.handleCreateNote(groupId),
+  onNewNoteInFolder: (folder) => void files.handleCtxNewNoteInFolder(folder),
+};

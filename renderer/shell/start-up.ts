@@ -1,0 +1,76 @@
+import { api } from "../api";
+import { connectMenu } from "./commands/menu";
+import { onLastWords } from "./last-words";
+import { followOutsideInputs } from "./outside-inputs";
+import {
+  bible,
+  books,
+  commands,
+  fileOrder,
+  linkIndex,
+  notes,
+  opening,
+  outsideInputs,
+  recents,
+  study,
+  studyNotes,
+  views,
+  workspace,
+} from "./services";
+import { checkWhatsNew } from "./whats-new";
+
+/**
+ * What the window starts once it has been drawn, in this order; nobody waits for the one before. The
+ * settings and the theme have gone first, in `App`. Returns the way to end it all, which the error
+ * screen takes.
+ *
+ * A new step takes its place:
+ *  2. the recent studies
+ *  3. changed files, navigation and graph focus, as the back end reports them
+ *  4. the link index
+ *  5. the Bible's book table
+ *  6. menu commands
+ *  7. updates of the program
+ *  8. what is new in this version
+ *  9. slash commands and texts from the assistant
+ * 10. keyboard shortcuts, and the last words before the window goes
+ * 11. notes and links that come from outside, which may open a study at once
+ */
+export function startUp(): () => void {
+  const recentsShown = recents
+    .load()
+    .catch((error) => console.error("[App.read-recents]", error))
+    .then(() => new Promise(requestAnimationFrame));
+  const endings = [
+    study.subscribe(() => studyNotes.setTree(study.getState().root)),
+    study.subscribe(() => fileOrder.setStudy(study.getState().root?.path ?? null)),
+    study.followChanges(),
+    api.study.onFileContentChanged((path) => {
+      notes.fileChanged(path);
+      studyNotes.noteChanged(path);
+    }),
+    api.study.onTreeChanged(notes.treeChanged),
+    linkIndex.follow(),
+  ];
+  void api.bible.listBooks().then(
+    (table) => {
+      books.setState(table);
+      void studyNotes.setBooks(table);
+      // Reading the whole text keeps the back end busy, which the first page shouldn't feel.
+      void recentsShown.then(() => bible.search.setBooks(table));
+    },
+    (error) => console.error("[App.read-books]", error),
+  );
+  endings.push(connectMenu({ menu: api.menu, commands, workspace, study, notes, opening, views }));
+  void checkWhatsNew(api.app, api.updater).catch(() => {}); // the next start asks again
+  endings.push(
+    onLastWords(study.sayLastWords),
+    onLastWords(fileOrder.sayLastWords),
+    followOutsideInputs(outsideInputs),
+  );
+
+  return () => {
+    for (const end of endings) end();
+    void study.handleCloseStudy();
+  };
+}
