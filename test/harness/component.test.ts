@@ -5,9 +5,9 @@ import { mountComponent } from "./component";
 test("mounts a component", async () => {
   let clicks = 0;
   const { page } = await mountComponent(
-    () => import("../../renderer/shell/FirstPage"),
-    "FirstPage",
-    { props: { version: "1.2.3", onToggleTheme: () => clicks++ } },
+    () => import("../../renderer/shell/welcome/ThemeButton"),
+    "ThemeButton",
+    { props: { onClick: () => clicks++ } },
   );
   await page.getByRole("button", { name: "Switch to light theme" }).click();
   await expect.poll(() => clicks).toBe(1);
@@ -29,10 +29,10 @@ test("plays the back end", async () => {
 
 test("carries bytes, events and failures like the program", async () => {
   const { page, broadcast } = await mountComponent(
-    () => import("../../renderer/shell/FirstPage"),
-    "FirstPage",
+    () => import("../../renderer/shell/welcome/ThemeButton"),
+    "ThemeButton",
     {
-      props: { version: "1", onToggleTheme() {} },
+      props: { onClick() {} },
       api: {
         study: { writeAttachment: async ({ bytes }) => ({ relPath: `${bytes.length} bytes` }) },
       },

@@ -18,6 +18,8 @@ export async function makeOpener(): Promise<Opener> {
   for (const name of ["browser", "run-mailcap", "open"]) {
     await writeFile(join(folder, name), script, { mode: 0o755 });
   }
+  // The desktop's own file manager stays away, so a file is revealed by opening its folder.
+  await writeFile(join(folder, "dbus-send"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
   return {
     env: {
       PATH: [folder, process.env.PATH].join(delimiter),

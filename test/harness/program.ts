@@ -19,11 +19,18 @@ interface ProgramOptions {
   /** As after `npm start --`. */
   args?: string[];
   env?: Record<string, string>;
+  /**
+   * Starts it as the person does, without the options that keep a run apart. The folders must then be
+   * those that `env` leads to.
+   */
+  isPersonsOwn?: boolean;
   /** What starts the program, where it matters: as a rule the newest build is run as it stands. */
   command?: string[];
 }
 
 interface ProgramFolders {
+  /** Stands in for the person's own, and holds the trash on Linux. */
+  home: string;
   userData: string;
   documents: string;
 }
@@ -34,6 +41,8 @@ interface RunningProgram {
   output(): string;
   /** The exit code, `null` when a signal ended it. */
   ended: Promise<number | null>;
+  /** Has the back end stand still, with all that it was asked. Returns the way to let it go on. */
+  hold(): () => void;
   /** Sends a signal, and waits for the end. */
   stop(signal?: NodeJS.Signals): Promise<number | null>;
 }
@@ -57,6 +66,8 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     folders,
     env: {
       ...opener.env,
+      HOME: folders.home,
+      XDG_DATA_HOME: join(folders.home, ".local/share"),
       QUILLMARSH_BROWSER_FLAGS: "--headless=new --remote-debugging-port=0",
       ...options.env,
     },
@@ -87,8 +98,9 @@ export async function runProgram(options: ProgramOptions = {}): Promise<RunningP
   const folders = options.folders ?? (await makeFolders());
   const [command = "", ...args] = [
     ...(options.command ?? newestBuild()),
-    `--user-data-dir=${folders.userData}`,
-    `--documents-dir=${folders.documents}`,
+    ...(options.isPersonsOwn
+      ? []
+      : [`--user-data-dir=${folders.userData}`, `--documents-dir=${folders.documents}`]),
     ...(options.args ?? []),
   ];
   const child = spawn(command, args, {
@@ -103,8 +115,12 @@ export async function runProgram(options: ProgramOptions = {}): Promise<RunningP
   }
   const ended = new Promise<number | null>((resolve) => child.on("close", resolve));
   const stop = (signal: NodeJS.Signals = "SIGTERM") => endProcess(child, ended, signal);
+  const hold = () => {
+    child.kill("SIGSTOP");
+    return () => void child.kill("SIGCONT");
+  };
   endAfterwards(() => stop());
-  return { folders, output: () => output, ended, stop };
+  return { folders, output: () => output, ended, hold, stop };
 }
 
 function newestBuild(): string[] {
@@ -114,8 +130,8 @@ function newestBuild(): string[] {
 }
 
 async function makeFolders(): Promise<ProgramFolders> {
-  const folder = await makeTemporaryFolder();
-  return { userData: join(folder, "user data"), documents: join(folder, "Documents") };
+  const home = await makeTemporaryFolder();
+  return { home, userData: join(home, "user data"), documents: join(home, "Documents") };
 }
 
 /** The browser writes it down once it listens. */

@@ -24,6 +24,7 @@ beforeAll(async () => {
   createIpcHandler("study:read-file", (_sender, path) => path);
   createIpcHandler("study:write-file", (_sender, path, content) => {
     written.push(`${path} ${content.length}`);
+    return undefined;
   });
   createIpcHandler("study:write-attachment", (_sender, { relPath, bytes }) => {
     written.push(`${relPath} ${bytes.length} ${bytes.at(-1)}`);
