@@ -1,10 +1,12 @@
 import "./node-version.mjs";
+import provideText from "./bible/provide-text.mjs";
 import { beginBuild, fingerprintSources, finishBuild, removeOldBuilds } from "./builds.mjs";
 import { installPackages } from "./installation.mjs";
 import { runCommand } from "./processes.mjs";
 
 await runCommand(async () => {
   await installPackages();
+  await provideText();
   process.env.NODE_ENV = "production"; // or a person's own value decides which React is built in
   const [{ build }, { bundles }] = await Promise.all([import("vite"), import("./bundles.mjs")]);
 

@@ -3,10 +3,10 @@ import react from "@vitejs/plugin-react";
 import { PROJECT } from "./project.mjs";
 
 /** Packages that look for files of their own beside their code: they stay in node_modules. */
-const UNBUNDLED_PACKAGES = ["open"];
+const UNBUNDLED_PACKAGES = ["open", "trash"];
 
 /**
- * How the window's page goes into a build, and how the back end does.
+ * How the window's page goes into a build, what the host draws over it, and the back end.
  * @param {string} folder the build's
  * @param {{ development?: boolean }} [options]
  * @returns {import("vite").InlineConfig[]}
@@ -31,6 +31,23 @@ export function bundles(folder, { development = false } = {}) {
         minify: !development,
         sourcemap: development,
         chunkSizeWarningLimit: 4000, // in kB; everything comes from this machine
+      },
+    },
+    {
+      ...common,
+      root: PROJECT,
+      publicDir: false,
+      build: {
+        // Beside the page, whose server hands it out: /overlay.js and /overlay.css
+        outDir: join(folder, "renderer"),
+        emptyOutDir: false,
+        minify: !development,
+        sourcemap: development,
+        rolldownOptions: {
+          input: { overlay: join(PROJECT, "main/host/overlay/index.tsx") },
+          preserveEntrySignatures: "strict", // the host calls what it exports
+          output: { entryFileNames: "[name].js", assetFileNames: "[name][extname]" },
+        },
       },
     },
     {

@@ -4,7 +4,7 @@ import { installPackages } from "./installation.mjs";
 import { run, runCommand } from "./processes.mjs";
 import { PROJECT } from "./project.mjs";
 
-const LAYERS = ["shared", "main", "bridge", "renderer", "test", "scripts"];
+const LAYERS = ["shared", "main", "main/host/overlay", "bridge", "renderer", "test", "scripts"];
 
 /** Every check with the tools that it runs. */
 const CHECKS = {

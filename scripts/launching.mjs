@@ -23,5 +23,6 @@ export function launchOptions(buildFolder, args) {
     workingFolder: process.env.INIT_CWD ?? process.cwd(),
     buildFolder,
     resourcesFolder: join(PROJECT, "resources"),
+    startScript: join(PROJECT, "scripts", "start.mjs"),
   };
 }

@@ -1,4 +1,5 @@
 import "./node-version.mjs";
+import { optionsOf } from "../main/frame/options.mjs";
 import { hasDisplay } from "../main/host/chromium/browser.mjs";
 import { currentBuild, provideBuild } from "./builds.mjs";
 import { installBrowser, installPackages } from "./installation.mjs";
@@ -17,7 +18,7 @@ await runCommand(async () => {
   }
 
   await installPackages();
-  if (hasDisplay() && !args.includes("--no-window")) await installBrowser();
+  if (hasDisplay() && !optionsOf(args).includes("--no-window")) await installBrowser();
   const { folder } = await provideBuild();
   const { launch } = await loadLauncher(folder);
   await launch(launchOptions(folder, args));

@@ -17,7 +17,12 @@ let folder: string;
 
 beforeEach(async () => {
   folder = join(await makeTemporaryFolder(), "a checkout");
-  for (const path of ["scripts", "main/host/chromium/browser.mjs", "package.json"]) {
+  for (const path of [
+    "scripts",
+    "main/frame/options.mjs",
+    "main/host/chromium/browser.mjs",
+    "package.json",
+  ]) {
     await cp(join(PROJECT, path), join(folder, path), { recursive: true });
   }
   await mkdir(join(folder, "node_modules"));
