@@ -8,6 +8,7 @@ export default defineConfig({
     // For a machine on which several people test at once: it is slow then, not wrong.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } },
     projects: [
       {
         extends: true,
@@ -15,6 +16,7 @@ export default defineConfig({
           name: "parts",
           include: ["**/*.test.{ts,tsx}"],
           exclude: ["node_modules", "build", WINDOW_TESTS],
+          globalSetup: "scripts/bible/provide-text.mjs",
         },
       },
       {

@@ -12,7 +12,7 @@ import type {
   PackManifest,
   PackProgressEvent,
 } from "./library";
-import type { LinkIndexSnapshot } from "./links/records";
+import type { LinkIndexPortion, LinkIndexSnapshot } from "./links/records";
 import type {
   HfGgufFile,
   HfModelSummary,
@@ -23,6 +23,7 @@ import type {
   LlamaServerState,
 } from "./llama";
 import type { RecoveryResult, SnapshotFileSummary, SnapshotSummary } from "./recovery";
+import type { SaveOrigin, SaveRefusal } from "./saves";
 import type { AppSettings, CredentialRef } from "./settings";
 import type {
   AttachmentKind,
@@ -87,7 +88,7 @@ export const BRIDGE_CONTRACT = {
     readFile: request("study:read-file", "non-empty-string").as<(absolutePath: string) => string>(),
     readFiles: request("study:read-files", "array").as<(paths: string[]) => FileReadResult[]>(),
     writeFile: request("study:write-file", "non-empty-string", "string").as<
-      (absolutePath: string, content: string) => void
+      (absolutePath: string, content: string, origin?: SaveOrigin) => SaveRefusal | undefined
     >(),
     createNote: request("study:create-note", "non-empty-string").as<
       (parentDir: string) => string
@@ -164,9 +165,17 @@ export const BRIDGE_CONTRACT = {
     onOpenFiles: event("study:open-files").of<[files: OpenedFile[]]>(),
     onDeepLink: event("study:deep-link").of<[link: DeepLinkRequest]>(),
   },
+  // A whole index would stop the window while it arrives. What crosses is `linkIndexTransfer`, from
+  // which the page's end of the bridge serves these two.
   linkIndex: {
     getSnapshot: request("link-index:get-snapshot").as<() => LinkIndexSnapshot | null>(),
     onUpdated: event("link-index:updated").of<[snapshot: LinkIndexSnapshot | null]>(),
+  },
+  linkIndexTransfer: {
+    /** `null` while there is no index. */
+    getPortion:
+      request("link-index:get-portion").as<() => LinkIndexPortion | "all is known" | null>(),
+    onChanged: event("link-index:changed").of<[]>(),
   },
   graph: {
     onFocus: event("graph:focus").of<[request: GraphFocusRequest]>(),
@@ -188,7 +197,9 @@ export const BRIDGE_CONTRACT = {
       >(),
     getVerseRange:
       request("bible:get-verse-range").as<(ref: VerseRef, translation?: string) => BibleVerse[]>(),
-    getAllVerses: request("bible:get-all-verses").as<(translation?: string) => PlainVerse[]>(),
+    /** Those of one book when it is named: the whole Bible stops the window while it arrives. */
+    getAllVerses:
+      request("bible:get-all-verses").as<(translation?: string, book?: string) => PlainVerse[]>(),
   },
   settings: {
     read: request("settings:read").as<() => AppSettings>(),
@@ -263,6 +274,12 @@ export const BRIDGE_CONTRACT = {
   },
   menu: {
     onCommand: event("menu:command").of<[id: string]>(),
+    /**
+     * Names the commands that would do something just now: the menu bar shows all others disabled.
+     * The page's end of the bridge keeps them until the menu is asked for.
+     */
+    setCommands: message("menu:set-commands").of<[ids: string[]]>(),
+    showBar: request("menu:show-bar", "array").as<(commandIds: string[]) => void>(),
   },
   clipboard: {
     writeText: request("clipboard:write-text", "string").as<(text: string) => void>(),
@@ -338,12 +355,15 @@ export const BRIDGE_CONTRACT = {
 
 export type BridgeContract = typeof BRIDGE_CONTRACT;
 
-/** The one object through which the window reaches the back end. */
-export type Api = {
+/** A method for each row. */
+export type BridgeMethods = {
   [Family in keyof BridgeContract]: {
     [Method in keyof BridgeContract[Family]]: BridgeMethod<BridgeContract[Family][Method]>;
   };
 };
+
+/** The one object through which the window reaches the back end. */
+export type Api = Omit<BridgeMethods, "linkIndexTransfer">;
 
 type Rows = {
   [Family in keyof BridgeContract]: BridgeContract[Family][keyof BridgeContract[Family]];

@@ -11,6 +11,17 @@ export interface GraphForces {
   centerStrength: number;
 }
 
+/** @public The graph starts from these, and goes back to them. */
+export const DEFAULT_FORCE_SETTINGS: GraphForces = {
+  repelStrength: 300,
+  linkDistance: 180,
+  linkStrength: 0.5,
+  centerStrength: 0.08,
+};
+
+/** @public */
+export const DEFAULT_NODE_SIZE_SCALE = 1;
+
 /** Everything the person can change about what the graph shows and how it is laid out. */
 export interface GraphControlSettings {
   scope: "all" | "local";

@@ -8,6 +8,15 @@ export type WireMessage =
   /** From the window, answered by nobody. */
   | { kind: "message"; name: string; payload: unknown[] }
   | { kind: "event"; name: string; payload: unknown[] }
+  /** An event that must not get lost, and the page's word that it has been dealt with. */
+  | { kind: "delivery"; id: number; name: string; payload: unknown[] }
+  | { kind: "delivered"; id: number }
+  /** What the host draws over a page in a browser that isn't its own: see `main/host/drawing.ts`. */
+  | { kind: "draw"; drawing: unknown }
+  | { kind: "choice"; choice: unknown }
+  /** What the drawing asks the host meanwhile, and what it hears. */
+  | { kind: "host-question"; question: unknown }
+  | { kind: "host-answer"; answer: unknown }
   /** The window is about to close: the page sends its last words, then "finished". */
   | { kind: "finish" }
   | { kind: "finished" };

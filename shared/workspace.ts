@@ -43,3 +43,16 @@ export interface PaneSplit {
 }
 
 export type PaneNode = TabGroup | PaneSplit;
+
+/** Groups and splits draw their ids from here. */
+export function newPaneId(): string {
+  const { crypto } = globalThis as { crypto?: { randomUUID?(): string } };
+  const unique =
+    crypto?.randomUUID?.() ?? // which a page has only when its origin counts as secure
+    `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;
+  return `pane-${unique}`;
+}
+
+export function emptyTabGroup(id = newPaneId()): TabGroup {
+  return { kind: "tabs", id, tabs: [], activeTab: null };
+}
