@@ -66,26 +66,31 @@ export function parseNoteTopics(text: string | null): string[] {
   return [declared].flat().flatMap((name) => (typeof name === "string" && name.trim()) || []);
 }
 
+/** One pass over the notes, however many topics there are. */
 function assignNotes(
   topics: readonly TopicFolder[],
   notes: readonly StudyTreeNode[],
   declaredTopicsOf: (path: string) => readonly string[],
 ): TopicMembership {
-  const candidates = notes.map((note) => ({
-    note,
-    path: toSlashes(note.path),
-    declaredKeys: declaredTopicsOf(note.path).map(topicKey),
-  }));
+  const members = topics.map((): StudyTreeNode[] => []);
+  // Some disks tell "Hope" from "hope"; a note that names one belongs to both.
+  const byKey = new Map<string, number[]>();
+  for (const [i, { name }] of topics.entries()) {
+    const key = topicKey(name);
+    byKey.set(key, [...(byKey.get(key) ?? []), i]);
+  }
+  const byFolder = new Map(topics.map(({ path }, i) => [toSlashes(path), i]));
+  const rootDepth = (topics[0] ? toSlashes(topics[0].path) : "").split("/").length;
+  for (const note of notes) {
+    const folder = toSlashes(note.path).split("/", rootDepth).join("/");
+    const declared = declaredTopicsOf(note.path).flatMap((name) => byKey.get(topicKey(name)) ?? []);
+    for (const i of new Set([byFolder.get(folder) ?? -1, ...declared])) members[i]?.push(note);
+  }
   return new Map(
-    topics.map(({ name, path }) => {
-      const folder = `${toSlashes(path)}/`;
-      const key = topicKey(name);
-      const members = candidates
-        .filter(({ path, declaredKeys }) => path.startsWith(folder) || declaredKeys.includes(key))
-        .map(({ note }) => note)
-        .sort((a, b) => compareByName(a.name, b.name));
-      return [name, members];
-    }),
+    topics.map(({ name }, i) => [
+      name,
+      (members[i] ?? []).sort((a, b) => compareByName(a.name, b.name)),
+    ]),
   );
 }
 

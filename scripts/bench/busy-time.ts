@@ -31,12 +31,18 @@ interface TraceEvent {
   name: string;
   pid: number;
   tid: number;
+  /** Begin and duration by the clock, in microseconds. */
+  ts: number;
+  dur?: number;
   /** In microseconds that the thread really had. */
   tdur?: number;
   args?: { name?: string };
 }
 
-/** Does a step, and tells for how many ms its longest task kept the window's thread busy. */
+/**
+ * Does a step, and tells for how many ms its longest task kept the window's thread busy. What runs
+ * while the window is idle doesn't count: the editor reads on there, and stops for any key.
+ */
 export async function measureLongestTask(
   page: Page,
   step: () => Promise<unknown>,
@@ -46,7 +52,7 @@ export async function measureLongestTask(
   devTools.on("Tracing.dataCollected", ({ value }) => {
     events.push(...(value as unknown as TraceEvent[]));
   });
-  const traceConfig = { includedCategories: ["toplevel"] };
+  const traceConfig = { includedCategories: ["toplevel", "devtools.timeline"] };
   await devTools.send("Tracing.start", { transferMode: "ReportEvents", traceConfig });
   await step();
   const isComplete = new Promise((resolve) => devTools.once("Tracing.tracingComplete", resolve));
@@ -57,9 +63,11 @@ export async function measureLongestTask(
   const pageThreads = new Set(
     events.filter(({ args }) => args?.name === "CrRendererMain").map(threadOf),
   );
-  const durations = events
-    .filter((event) => pageThreads.has(threadOf(event)))
-    .map(({ tdur = 0 }) => tdur / 1000);
+  const onPage = events.filter((event) => pageThreads.has(threadOf(event)));
+  const idleTimes = onPage.filter(({ name }) => name === "FireIdleCallback").map(({ ts }) => ts);
+  const isIdle = ({ ts, dur = 0 }: TraceEvent) =>
+    idleTimes.some((time) => time >= ts && time <= ts + dur);
+  const durations = onPage.filter((event) => !isIdle(event)).map(({ tdur = 0 }) => tdur / 1000);
   return durations.reduce((longest, duration) => Math.max(longest, duration), 0);
 }
 

@@ -120,7 +120,7 @@ async function turnPages(): Promise<number> {
 
 /** In the page, with the list of translations open: until the search can be used again. */
 async function indexInPage(): Promise<number> {
-  const isReady = () => document.querySelector("input[type=search]:enabled") !== null;
+  const isReady = () => document.querySelector('[aria-label="Search Scripture"]:enabled') !== null;
   const begun = performance.now();
   document.querySelector<HTMLElement>('[role="option"][aria-selected="false"]')?.click();
   for (let hasBegun = false; !hasBegun || !isReady(); hasBegun ||= !isReady()) {
