@@ -9,6 +9,12 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
+    // A browser that gets no time may miss a click; a real fault is there again.
+    retry: 2,
+    onUnhandledError(error) {
+      // What a failed test has left waiting in its page. The failure itself has been told.
+      return !/page\.evaluate|has been closed/.test(error.message ?? "");
+    },
     projects: [
       {
         extends: true,

@@ -123,6 +123,7 @@ test("shows the same dialog in any other browser", async () => {
     }),
   );
   for (const tab of tabs) {
+    await tab.bringToFront(); // a browser gives hidden tabs next to no time
     const chosen = tab.evaluate(() => window.api.study.pickFolder());
     await chooseInDialog(tab, folders.home);
     expect(await chosen).toBe(folders.home);

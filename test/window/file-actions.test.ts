@@ -1,0 +1,59 @@
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { chooseInDialog } from "../harness/dialogs";
+import { startProgram } from "../harness/program";
+
+const FIRST = "Grace — Romans 5.20";
+const SECOND = "Grace — Ephesians 2.8";
+
+/** A study with one topic, both of its notes open, and a letter typed just now in the second. */
+async function openTopic() {
+  const { page, folders } = await startProgram();
+  const study = join(folders.documents, "Study");
+  const topic = join(study, "Topics/Grace");
+  await mkdir(topic, { recursive: true });
+  for (const name of [FIRST, SECOND]) await writeFile(join(topic, `${name}.md`), "words");
+  await page.keyboard.press("Control+o");
+  await chooseInDialog(page, study);
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  const panel = page.locator("[data-tour=notes-library]");
+  for (const name of [FIRST, SECOND]) {
+    await panel.getByText(name, { exact: true }).click();
+    await page.getByRole("tab", { name, selected: true }).waitFor();
+  }
+  await page.getByRole("textbox", { name: "Note text" }).click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type(" and more");
+  const choose = async (row: string, item: string) => {
+    await panel.getByText(row, { exact: true }).first().click({ button: "right" });
+    await page.getByRole("menuitem", { name: item }).click();
+  };
+  return { page, study, choose };
+}
+
+test("a renamed topic takes its open notes along, with the words just typed", async () => {
+  const { page, study, choose } = await openTopic();
+  await choose("Grace", "Rename topic…");
+  await page.keyboard.type("Mercy");
+  await page.keyboard.press("Enter");
+  await page.getByRole("tab", { name: "Mercy — Romans 5.20" }).waitFor();
+
+  const moved = join(study, "Topics/Mercy/Mercy — Ephesians 2.8.md");
+  await expect.poll(() => readFile(moved, "utf8")).toBe("words and more");
+  await page.getByRole("textbox", { name: "Note text" }).click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("!");
+  await expect.poll(() => readFile(moved, "utf8")).toBe("words and more!");
+  expect(await readdir(join(study, "Topics"))).toEqual(["Mercy"]);
+});
+
+test("a deleted note doesn't come back with the words just typed", async () => {
+  const { page, study, choose } = await openTopic();
+  await choose(SECOND, "Delete");
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.getByRole("tab").count()).toBe(1);
+  await page.waitForTimeout(2000); // longer than a save waits
+  expect(await readdir(join(study, "Topics/Grace"))).toEqual([`${FIRST}.md`]);
+});
