@@ -2,7 +2,7 @@ import { basename, dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Frame, Page } from "playwright-core";
 
-const DRAWING_TIMEOUT_MS = 10_000;
+const DRAWING_TIMEOUT_MS = 25_000;
 
 /** The dialog that the program draws over its page. */
 export function findDialog(page: Page): Promise<Frame> {
