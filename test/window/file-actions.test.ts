@@ -57,3 +57,32 @@ test("a deleted note doesn't come back with the words just typed", async () => {
   await page.waitForTimeout(2000); // longer than a save waits
   expect(await readdir(join(study, "Topics/Grace"))).toEqual([`${FIRST}.md`]);
 });
+
+test("reconciling moves an open note to its new name, with the words just typed", async () => {
+  const { page, study } = await openTopic();
+  await mkdir(join(study, "Topics/Hope"));
+  await writeFile(join(study, "Topics/Grace/Hope — Psalm 1.md"), "words");
+  await page.locator("[data-tour=notes-library]").getByText("Hope — Psalm 1").click();
+  await page.getByRole("tab", { name: "Hope — Psalm 1", selected: true }).waitFor();
+  await page.getByRole("textbox", { name: "Note text" }).click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type(" and more");
+  await page.keyboard.press("Control+p");
+  await page.keyboard.type("reconcile");
+  await page.keyboard.press("Enter");
+  await page.getByRole("tab", { name: "Grace — Psalm 1" }).waitFor();
+  const moved = join(study, "Topics/Grace/Grace — Psalm 1.md");
+  await expect.poll(() => readFile(moved, "utf8")).toBe("words and more");
+  await page.waitForTimeout(2000); // longer than a save waits
+  expect(await readdir(join(study, "Topics/Grace"))).not.toContain("Hope — Psalm 1.md");
+});
+
+test("a deleted topic takes its open notes along, and none comes back", async () => {
+  const { page, study, choose } = await openTopic();
+  await choose("Grace", "Delete topic");
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.getByRole("tab").count()).toBe(0);
+  await page.waitForTimeout(2000);
+  expect(await readdir(join(study, "Topics"))).toEqual([]);
+});
