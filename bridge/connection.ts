@@ -4,6 +4,8 @@ import type { Transport } from "./api";
 const FIRST_RETRY_MS = 100;
 const LONGEST_RETRY_MS = 2000;
 const EARLIER_REQUESTS_MS = 1000;
+/** Messages of this length leave the page at once. */
+const SHORT_MESSAGE = 4000;
 
 const CONNECTION_LOST = "The window has lost its connection to Quillmarsh. Please try again.";
 
@@ -18,6 +20,8 @@ interface ConnectionOptions {
 
 interface WaitingRequest {
   message: WireMessage;
+  /** Whether a leaving page knows that the back end has it. */
+  hasArrived: boolean;
   resolve(answer: unknown): void;
   reject(error: Error): void;
 }
@@ -80,8 +84,9 @@ export class Connection implements Transport {
     return new Promise((resolve, reject) => {
       const id = ++this.#lastId;
       const message: WireMessage = { kind: "request", id, name, args };
-      if (!this.#isLeaving || !this.#handOver(framesOf(message))) this.#wire.send(message);
-      this.#waiting.set(id, { message, resolve, reject });
+      const hasArrived = this.#isLeaving && this.#handOver(framesOf(message));
+      if (!hasArrived) this.#wire.send(message);
+      this.#waiting.set(id, { message, hasArrived, resolve, reject });
     });
   }
 
@@ -102,13 +107,16 @@ export class Connection implements Transport {
 
   /**
    * A leaving page can't rely on the socket. Whatever it asks from now on goes another way, and so
-   * does, a second time, what isn't answered yet; the back end takes each request once.
+   * do, a second time, large requests that aren't answered yet; the back end takes each request once.
    */
   setLeaving(isLeaving: boolean): void {
     if (isLeaving && !this.#isLeaving) {
-      const unanswered = Array.from(this.#waiting.values(), ({ message }) => framesOf(message));
-      // A long recording on its way would hold up the last words until it is too late for them.
-      this.#handOver(unanswered.filter((frames) => frames.length <= 2).flat());
+      const unanswered = Array.from(this.#waiting.values())
+        .filter(({ hasArrived }) => !hasArrived)
+        .map((request) => ({ request, frames: framesOf(request.message) }))
+        .filter(({ frames }) => mayBeUnderWay(frames));
+      const hasArrived = this.#handOver(unanswered.flatMap(({ frames }) => frames));
+      for (const { request } of unanswered) request.hasArrived = hasArrived;
     }
     this.#isLeaving = isLeaving;
   }
@@ -225,6 +233,12 @@ export class Connection implements Transport {
     }
     this.#wire.send({ kind: "finished" });
   }
+}
+
+/** Whether a part of an earlier request may still wait in the page, for which it is worth waiting. */
+function mayBeUnderWay([text = "", ...slices]: (string | Uint8Array)[]): boolean {
+  // A long recording would hold up the last words until it is too late for them.
+  return slices.length === 1 || (slices.length === 0 && text.length > SHORT_MESSAGE);
 }
 
 interface Overlay {

@@ -1,3 +1,4 @@
+import { OWN_WINDOW_ITEM } from "../shared/browser-keys";
 import { keyProtocol, WIRE_PROTOCOL } from "../shared/wire";
 import { createApi } from "./api";
 import { Connection } from "./connection";
@@ -8,15 +9,23 @@ import { followLinkIndex } from "./link-index";
 /** Outlives a reload, but not the window. */
 const KEY_ITEM = "quillmarsh:key";
 
+/**
+ * While the host is attached to its window, the page may take this long over "beforeunload", as the
+ * back end may stand still for a moment.
+ */
+const OWN_WINDOW_LEAVING_TIMEOUT_MS = 5000;
+
 const pageId = crypto.randomUUID();
+/** Up to this time on the clock of `performance` nobody ends the page. */
+let mayStayUntil = 0;
 
 const connection = new Connection({
   openSocket() {
     const key = sessionStorage.getItem(KEY_ITEM) ?? "";
     return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
   },
-  sayLastWords: () => dispatchEvent(new Event("quillmarsh:leaving")),
-  postLastWords: (frames) => postLastWords(pageId, frames),
+  sayLastWords,
+  postLastWords: (frames) => postLastWords(pageId, frames, mayStayUntil),
 });
 const { linkIndexTransfer, ...api } = createApi(connection);
 let menuCommands: string[] = [];
@@ -45,11 +54,20 @@ addEventListener("quillmarsh:key", connectWithKey);
 addEventListener("hashchange", connectWithKey);
 
 addEventListener("beforeunload", () => {
+  if (sessionStorage.getItem(OWN_WINDOW_ITEM)) {
+    mayStayUntil = performance.now() + OWN_WINDOW_LEAVING_TIMEOUT_MS;
+  }
   connection.setLeaving(true);
+  sayLastWords();
+  mayStayUntil = 0;
   setTimeout(() => connection.setLeaving(false)); // the person may choose to stay
 });
 addEventListener("pagehide", () => connection.setLeaving(true));
 addEventListener("pageshow", () => connection.setLeaving(false));
+
+function sayLastWords(): void {
+  dispatchEvent(new Event("quillmarsh:leaving"));
+}
 
 function connectWithKey(): void {
   const key = new URLSearchParams(location.hash.slice(1)).get("key");

@@ -9,10 +9,14 @@ let posted = 0;
  * the page. The cookie of the back end's answer is the one thing from outside that a page can still
  * see while it handles its last event.
  */
-export function postLastWords(pageId: string, frames: (string | Uint8Array)[]): boolean {
+export function postLastWords(
+  pageId: string,
+  frames: (string | Uint8Array)[],
+  mayStayUntil: number,
+): boolean {
   const parts = frames.map((frame) => new Blob([frame as string | Uint8Array<ArrayBuffer>]));
   const answer = `${pageId}=${++posted}`;
-  const until = performance.now() + LEAVING_TIMEOUT_MS;
+  const until = Math.max(performance.now() + LEAVING_TIMEOUT_MS, mayStayUntil);
   fetch(`/last-words/${pageId}/${posted}`, {
     method: "POST",
     headers: {

@@ -123,7 +123,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     }
     response.setHeader("Content-Security-Policy", CONTENT_POLICY);
     const { pathname } = new URL(request.url ?? "/", origin);
-    const file = await readPageFile(options, pathname === "/" ? "/index.html" : pathname);
+    // Last words are posted and must not wait for the disk, as `windows.ts` gives them few turns.
+    const file =
+      request.method !== "POST" &&
+      (await readPageFile(options, pathname === "/" ? "/index.html" : pathname));
     if (file) {
       response.writeHead(200, file.headers).end(file.content);
       return;
@@ -193,9 +196,14 @@ function isSameSecret(guess: string, secret: string): boolean {
  */
 async function answerLastWords(request: IncomingMessage, response: ServerResponse): Promise<void> {
   const [, , pageId = "", number = ""] = request.url?.split("/") ?? [];
+  await takeLastWords(pageId, readFrames(request));
+  response.setHeader("Set-Cookie", `${pageId}=${number}; Path=/; Max-Age=5; SameSite=Strict`).end();
+}
+
+async function readFrames(request: IncomingMessage): Promise<(string | Uint8Array)[]> {
   const body = await buffer(request);
   let end = 0;
-  const frames = String(request.headers["quillmarsh-frames"])
+  return String(request.headers["quillmarsh-frames"])
     .split(" ")
     .map((frame) => {
       const [kind, size] = frame.split(":");
@@ -205,6 +213,4 @@ async function answerLastWords(request: IncomingMessage, response: ServerRespons
         ? body.toString("utf8", start, end)
         : new Uint8Array(body.subarray(start, end));
     });
-  takeLastWords(pageId, frames);
-  response.setHeader("Set-Cookie", `${pageId}=${number}; Path=/; Max-Age=5; SameSite=Strict`).end();
 }

@@ -25,14 +25,10 @@ export function finishBeforeQuit(name: string, settled: () => Promise<unknown>):
 export async function quit(): Promise<void> {
   if (isQuitting) return;
   isQuitting = true;
-  try {
-    await askPagesToFinish();
-    await closeMainWindow();
-    await reportAllWindowsClosed();
-    await prepareToQuit();
-  } finally {
-    process.exit();
+  for (const step of [askPagesToFinish, closeMainWindow, reportAllWindowsClosed, prepareToQuit]) {
+    await step().catch((error) => console.error("[quit] a step failed", error));
   }
+  process.exit();
 }
 
 /** Whether the program is on its way out, and takes nothing new. */

@@ -57,6 +57,7 @@ test("whoever knows that the window has gone need not wait, except for its last 
   await vi.advanceTimersByTimeAsync(100);
   expect(closed).not.toHaveBeenCalled();
   page.close();
+  await vi.advanceTimersByTimeAsync(100);
   await reported;
   vi.advanceTimersByTime(60_000);
   expect(closed).toHaveBeenCalledOnce();
@@ -93,15 +94,26 @@ test("a delivery comes again after each reload, until a page has dealt with it",
   const [{ id }] = JSON.parse(first.sent[0] ?? "");
   reloaded.receive({ kind: "delivered", id });
   reloaded.close();
-  expect(openPage().sent).toEqual([]);
+  const next = openPage();
+  expect(next.sent).toEqual([]);
+  next.close();
 });
 
-test("last words count although the page's connection has ended before", async () => {
+test("last words count although the page has gone before they are read", async () => {
   const write = vi.fn();
   createIpcHandler("settings:write", write);
   allHandlersReady();
   openPage().close();
   const request = { kind: "request", id: 1, name: "settings:write", args: [{}] };
-  takeLastWords("", [JSON.stringify([request])]);
-  await vi.waitFor(() => expect(write).toHaveBeenCalledOnce());
+  let finishReading = (_frames: string[]) => {};
+  const reading = new Promise<string[]>((resolve) => {
+    finishReading = resolve;
+  });
+  void takeLastWords("", reading);
+  const finished = askPagesToFinish();
+  await vi.advanceTimersByTimeAsync(100);
+  finishReading([JSON.stringify([request])]);
+  await vi.advanceTimersByTimeAsync(100);
+  await finished;
+  expect(write).toHaveBeenCalledOnce();
 });

@@ -14,6 +14,9 @@ export interface ConnectedPage {
   send<Name extends EventName>(name: Name, ...payload: Payload<Name>): void;
 }
 
+/** Text or bytes, as they come over a socket. */
+type Frame = string | Uint8Array;
+
 interface Delivery {
   name: EventName;
   payload: unknown[];
@@ -25,6 +28,8 @@ interface Delivery {
 const pages = new Set<Page>();
 /** Those that went just now. While the back end is busy, their last words come after their end. */
 const goingPages = new Set<Page>();
+/** What they handed over beside their sockets, until it has been read and taken. */
+const handovers = new Set<Promise<void>>();
 /** The one that made the newest request. */
 let askingPage: Page | null = null;
 /** What the main window has not dealt with yet, by its id and in the order in which it came. */
@@ -93,7 +98,8 @@ export async function askPagesToFinish(): Promise<void> {
   const timeout = new Promise<void>((resolve) => {
     timer = setTimeout(resolve, LAST_WORDS_TIMEOUT_MS);
   });
-  await Promise.race([Promise.all(Array.from(pages, (page) => page.finish())), timeout]);
+  const finished = Promise.all(Array.from(pages, (page) => page.finish())).then(takeHandovers);
+  await Promise.race([finished, timeout]);
   clearTimeout(timer);
 }
 
@@ -113,10 +119,30 @@ export function connectPage(socket: WebSocket, id: string): void {
   });
 }
 
-/** Takes what a leaving page hands over beside its socket, which may be cut off too early. */
-export function takeLastWords(pageId: string, frames: (string | Uint8Array)[]): void {
-  const page = [...goingPages, ...pages].findLast(({ id }) => id === pageId);
-  page?.takeLastWords(frames);
+/**
+ * Takes what a leaving page hands over beside its socket, which may be cut off too early. `reading`
+ * gives it once it has arrived whole.
+ */
+export async function takeLastWords(pageId: string, reading: Promise<Frame[]>): Promise<void> {
+  const taking = reading.then((frames) => {
+    const page = [...goingPages, ...pages].findLast(({ id }) => id === pageId);
+    page?.takeLastWords(frames);
+  });
+  handovers.add(taking);
+  try {
+    await taking;
+  } finally {
+    handovers.delete(taking);
+  }
+}
+
+/** Waits for what pages that have gone left behind, even if it still lies unread in a socket. */
+async function takeHandovers(): Promise<void> {
+  // One turn of the event loop accepts a connection, the next reads what came over it.
+  for (let turn = 0; goingPages.size > 0 && turn < 4; turn++) {
+    await new Promise((resolve) => setImmediate(resolve));
+    await Promise.allSettled(handovers);
+  }
 }
 
 function runCloseHooks(): void {
@@ -190,7 +216,7 @@ class Page implements ConnectedPage {
   }
 
   /** A leaving page says everything twice: only those requests count that aren't known yet. */
-  takeLastWords(frames: (string | Uint8Array)[]): void {
+  takeLastWords(frames: Frame[]): void {
     const wire = new Wire((message) => {
       if (message.kind !== "request" || message.id <= this.#newestRequest) return;
       if (this.#handedOver.has(message.id)) return;
