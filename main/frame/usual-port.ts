@@ -63,7 +63,7 @@ function randomPort(): number {
 function readStoredPort(file: string): StoredPort | null {
   try {
     const stored: StoredPort = JSON.parse(readFileSync(file, "utf8"));
-    return Number.isInteger(stored.port) ? stored : null;
+    return stored.port >= FIRST_PORT && stored.port <= LAST_PORT ? stored : null;
   } catch {
     return null; // a first start has no file
   }
