@@ -42,6 +42,13 @@ export function isPage({ type, url }: TargetInfo): boolean {
   return type === "page" && !url.startsWith("devtools:");
 }
 
+interface WaitingCommand {
+  /** The page that was asked, if it was one. */
+  sessionId: string | undefined;
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+}
+
 interface Answer {
   id: number;
   result: unknown;
@@ -55,7 +62,7 @@ interface Answer {
 export class DevTools {
   #commands: Writable;
   #lastId = 0;
-  #waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
+  #waiting = new Map<number, WaitingCommand>();
   #listeners = new Set<(event: DevToolsEvent) => void>();
   #hasEnded = false;
 
@@ -80,7 +87,7 @@ export class DevTools {
     return new Promise<Result>((resolve, reject) => {
       if (this.#hasEnded) return reject(new Error("The window has closed"));
       const id = ++this.#lastId;
-      this.#waiting.set(id, { resolve: resolve as (result: unknown) => void, reject });
+      this.#waiting.set(id, { sessionId, resolve: resolve as (result: unknown) => void, reject });
       this.#commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }
@@ -98,6 +105,7 @@ export class DevTools {
 
   #take(message: Answer | DevToolsEvent): void {
     if ("method" in message) {
+      if (message.method === "Inspector.targetCrashed") this.#forgetCrashed(message.sessionId);
       for (const listener of this.#listeners) listener(message);
       return;
     }
@@ -105,6 +113,15 @@ export class DevTools {
     this.#waiting.delete(message.id);
     if (message.error) command?.reject(new Error(message.error.message));
     else command?.resolve(message.result);
+  }
+
+  /** A page that has crashed never answers what it was asked before, even when it is loaded again. */
+  #forgetCrashed(crashedId: string | undefined): void {
+    for (const [id, { sessionId, reject }] of this.#waiting) {
+      if (sessionId !== crashedId) continue;
+      this.#waiting.delete(id);
+      reject(new Error("The page has crashed"));
+    }
   }
 
   #end(): void {
