@@ -135,6 +135,23 @@ test("saves under a new name, and over a file only when told so", async () => {
   await expect.poll(() => choices[1]).toEqual([join(home, "Slides.pptx")]);
 });
 
+test("leaves the keys to an input method while it composes a name", async () => {
+  const { page, choices } = await openDialog("save", { proposedName: "Ruth.pptx" });
+  const pressComposing = (key: string) =>
+    page.evaluate((key) => {
+      const press = new KeyboardEvent("keydown", { key, isComposing: true, bubbles: true });
+      document.activeElement?.dispatchEvent(press);
+    }, key);
+  await pressComposing("Escape"); // gives up the word, not the dialog
+  await press(page, "Control+l");
+  await page.keyboard.type(join(home, "Sermons"));
+  await pressComposing("Enter");
+  expect(await page.getByRole("textbox", { name: "Path" }).inputValue()).toContain("Sermons");
+  await press(page, "Enter");
+  await location(page).getByText("Sermons").waitFor();
+  expect(choices).toEqual([]);
+});
+
 test("makes a folder and goes into it", async () => {
   const { page, choices } = await openDialog("folder");
   const makeFolder = async (name: string) => {

@@ -163,7 +163,14 @@ export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: these keys hold wherever the focus is
-    <div className={styles.dialog} tabIndex={-1} onKeyDown={handleKey}>
+    <div
+      className={styles.dialog}
+      tabIndex={-1}
+      onKeyDownCapture={(event) => {
+        if (event.nativeEvent.isComposing) event.stopPropagation(); // it is the input method's
+      }}
+      onKeyDown={handleKey}
+    >
       <header className={styles.header}>
         <h1 className={styles.title}>{request.title}</h1>
         <PathBar
