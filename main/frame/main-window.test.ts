@@ -32,6 +32,7 @@ test("on macOS it stays, and a click in the dock opens a new window", async () =
   await expect
     .poll(() => {
       desktop.activate();
+      desktop.activate();
       return desktop.windows.length;
     })
     .toBe(2);

@@ -13,8 +13,13 @@ let mainWindow: DesktopWindow | null = null;
  * a window, the person can call for a new one instead.
  */
 export async function openMainWindow(page: MainPage, quit: () => void): Promise<void> {
-  desktop().onActivate(() => {
-    if (!mainWindow) void createWindow({ ...page, earlier: null }, quit);
+  let isOpening = false; // people click twice
+  desktop().onActivate(async () => {
+    if (mainWindow || isOpening) return;
+    isOpening = true;
+    await createWindow({ ...page, earlier: null }, quit).finally(() => {
+      isOpening = false;
+    });
   });
   await createWindow(page, quit);
 }
