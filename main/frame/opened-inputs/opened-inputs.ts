@@ -2,25 +2,25 @@ import { stat } from "node:fs/promises";
 import { join, relative } from "node:path";
 import type { DeepLinkRequest, OpenedFile } from "../../../shared/app";
 import { isSamePath } from "../../../shared/paths";
+import { SerialQueue } from "../../../shared/serial-queue";
 import type { RecentStudy } from "../../../shared/study";
 import { desktop } from "../../host/types";
 import { readRecents } from "../../recents/recent-studies";
 import { findStudyAbove } from "../../recovery/study-root";
 import { fanOut } from "../fan-out";
 import { focusMainWindow } from "../main-window";
-import { SerialQueues } from "../serial-queues";
 import type { Launch } from "../single-instance";
 import { deliverToMainWindow } from "../windows";
 import { collectInputs } from "./arguments";
 import { parseQuillmarshUri } from "./deep-links";
 
 /** Looking up studies takes longer for one input than for another, and their order must stay. */
-const turns = new SerialQueues();
+const inputs = new SerialQueue();
 
 /** The one way for notes and links, whoever hands them over. The main window gets each once. */
 export function openInputs(launch: Launch): Promise<void> {
   const { paths, links } = collectInputs(launch);
-  return turns.run("inputs", async () => {
+  return inputs.run(async () => {
     if (paths.length > 0) {
       deliverToMainWindow("study:open-files", await fanOut(paths, findItsStudy));
     }
