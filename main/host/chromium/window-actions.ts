@@ -56,7 +56,6 @@ export function createPerform(devTools: DevTools, page: Page) {
     devTools.tell("Input.dispatchKeyEvent", { type: "keyUp", ...event, commands: [] }, sessionId);
   }
 
-  let stateBefore = "normal";
   /** Changes the window's state, or takes it back where it is so already. */
   async function toggleState(state: "fullscreen" | "maximized" | "minimized"): Promise<void> {
     type Found = { windowId: number; bounds: { windowState: string } };
@@ -64,14 +63,13 @@ export function createPerform(devTools: DevTools, page: Page) {
       .send<Found>("Browser.getWindowForTarget", { targetId })
       .catch(() => null);
     if (!found) return; // it has closed
-    const { windowState } = found.bounds;
-    const next = windowState === state ? stateBefore : state;
-    stateBefore = windowState === state ? "normal" : windowState;
-    // From one state to another the way leads through the normal one.
-    for (const windowState of new Set(["normal", next])) {
-      const change = { windowId: found.windowId, bounds: { windowState } };
-      devTools.tell("Browser.setWindowBounds", change);
-    }
+    const { windowId, bounds } = found;
+    const change = (windowState: string) =>
+      devTools.tell("Browser.setWindowBounds", { windowId, bounds: { windowState } });
+    const isSo = bounds.windowState === state;
+    // The full screen can only be left for "normal", which makes a maximised window maximised again.
+    if (isSo || bounds.windowState === "fullscreen") change("normal");
+    if (!isSo) change(state);
   }
 
   return async (action: WindowAction): Promise<void> => {
