@@ -50,16 +50,18 @@ function afterAllOthers(event: Event, act: () => void): void {
 }
 
 function hearAlt(onAlt: () => void): void {
-  let isAlone = false;
+  /** Where the window was when Alt was pressed alone; `null` while it isn't. */
+  let pressedAt: string | null = null;
   const forget = () => {
-    isAlone = false;
+    pressedAt = null;
   };
   const hearDown = (event: KeyboardEvent) => {
-    isAlone = event.key === "Alt" && !event.ctrlKey && !event.metaKey && !event.shiftKey;
+    const isAlone = event.key === "Alt" && !event.ctrlKey && !event.metaKey && !event.shiftKey;
     if (isAlone) event.preventDefault(); // or the browser's own menu would take the focus
+    if (!event.repeat) pressedAt = isAlone ? describePlace() : null;
   };
   const hearUp = (event: KeyboardEvent) => {
-    if (event.key === "Alt" && isAlone) {
+    if (event.key === "Alt" && pressedAt === describePlace()) {
       onAlt();
       holdKeysForMenuBar();
     }
@@ -69,6 +71,11 @@ function hearAlt(onAlt: () => void): void {
   addEventListener("keyup", hearUp, true);
   // Alt was held for a click or a turn of the wheel, or to go to another window.
   for (const type of ["pointerdown", "wheel", "blur"]) addEventListener(type, forget, true);
+}
+
+/** Many a desktop moves or resizes a window by Alt and the mouse, of which the page hears nothing. */
+function describePlace(): string {
+  return [screenX, screenY, outerWidth, outerHeight].join(" ");
 }
 
 /** Whoever goes on at once means the menu bar: until it is drawn, its keys must not reach a note. */

@@ -1,6 +1,7 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -74,20 +75,28 @@ test.runIf(process.platform === "linux")(
     await clickLink(page, "javascript:document.title='taken'");
     await dropFile(page);
     await page.evaluate(() => void window.open("https://example.org/pop-up"));
+    await page.evaluate(() => void window.open("https://example.org/alone", "", "noopener"));
+    // As "Open link in new tab" does it, in the browser's own menu.
+    const browser = await page.context().browser()?.newBrowserCDPSession();
+    await browser?.send("Target.createTarget", { url: "https://example.org/menu" });
     await page.evaluate(() => void location.assign("https://example.org/script"));
 
     await expect
       .poll(async () => (await opened()).sort())
       .toEqual([
+        "https://example.org/alone",
         "https://example.org/link",
+        "https://example.org/menu",
         "https://example.org/new-window",
         "https://example.org/pop-up",
         "https://example.org/script",
         "mailto:ann@example.org",
       ]);
     await expect.poll(() => page.context().pages().length).toBe(1);
-    expect(page.url()).toBe(address);
-    expect(await page.title()).toBe("Quillmarsh");
+    expect(await page.evaluate(() => [location.href, document.title])).toEqual([
+      address,
+      "Quillmarsh",
+    ]);
   },
 );
 
@@ -134,6 +143,18 @@ test.each([
   expect(JSON.parse(text).theme).toBe("light");
 });
 
+test("a change is stored although the back end stands still while the window closes", async () => {
+  const program = await startProgram();
+  await program.page.getByRole("button", { name: "Switch to light theme" }).click();
+  const goOn = program.hold();
+  const closed = program.closeWindow();
+  await sleep(2000);
+  goOn();
+  expect(await closed).toBe(0);
+  const text = await readFile(join(program.folders.userData, "settings.json"), "utf8");
+  expect(JSON.parse(text).theme).toBe("light");
+});
+
 test("a program that is still closing lets the next one start", async () => {
   const first = await startProgram();
   const closed = first.closeWindow();
@@ -141,6 +162,18 @@ test("a program that is still closing lets the next one start", async () => {
   expect(await closed).toBe(0);
   expect(await second.page.title()).toBe("Quillmarsh");
 });
+
+test.skipIf(process.platform === "win32")(
+  "the window opens after a crash, though the computer has another name by now",
+  async () => {
+    const home = await makeTemporaryFolder();
+    const folders = { home, userData: join(home, "data"), documents: home };
+    await mkdir(join(folders.userData, "window"), { recursive: true });
+    await symlink("former-name-4711", join(folders.userData, "window/SingletonLock"));
+    const { page } = await startProgram({ folders });
+    expect(await page.title()).toBe("Quillmarsh");
+  },
+);
 
 test("local storage survives when another program takes the port", async () => {
   const first = await startProgram();

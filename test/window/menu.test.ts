@@ -48,6 +48,30 @@ test("edits and zooms, by mouse and by keys", async () => {
   expect(await read()).toBe("HearHear!");
 });
 
+test("stays away when Alt has moved the window", async () => {
+  const { page } = await startProgram();
+  const read = await addField(page, "");
+  const devTools = await page.context().newCDPSession(page);
+  await page.keyboard.down("Alt");
+  const { windowId } = await devTools.send("Browser.getWindowForTarget");
+  await devTools.send("Browser.setWindowBounds", { windowId, bounds: { left: 200, top: 100 } });
+  await page.waitForFunction(() => screenX === 200);
+  await page.keyboard.up("Alt");
+  await page.keyboard.type("Hear"); // the menu bar would take these
+  expect(await read()).toBe("Hear");
+});
+
+test("leaves the browser's own menu only where there is something to write or copy", async () => {
+  const { page } = await startProgram();
+  await addField(page, "Hear");
+  const showsMenu = (selector: string) =>
+    page.evaluate((selector) => {
+      const event = new MouseEvent("contextmenu", { bubbles: true, cancelable: true });
+      return document.querySelector(selector)?.dispatchEvent(event);
+    }, selector);
+  expect([await showsMenu("textarea"), await showsMenu("#root")]).toEqual([true, false]);
+});
+
 test("asks the page for commands, from the menu and by their keys", async () => {
   const { page } = await startProgram();
   const heard: string[] = [];

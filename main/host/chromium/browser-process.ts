@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdir, readFile, realpath, writeFile } from "node:fs/promises";
-import { homedir } from "node:os";
+import { mkdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
+import { homedir, hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -137,7 +137,18 @@ async function prepareProfile(program: string, userDataFolder: string): Promise<
   const preferences = join(folder, "Default", "Preferences");
   await mkdir(join(folder, "Default"), { recursive: true });
   await writeFile(preferences, JSON.stringify(FIRST_PREFERENCES), { flag: "wx" }).catch(() => {});
+  await removeForeignLock(folder);
   return folder;
+}
+
+/**
+ * A crash leaves the browser's lock behind. When the computer has another name since, as in another
+ * network, the browser would take it for that of another computer and not start.
+ */
+async function removeForeignLock(profileFolder: string): Promise<void> {
+  const lock = join(profileFolder, "SingletonLock");
+  const owner = await readlink(lock).catch(() => null); // as in "anns-laptop-4711", with the process
+  if (owner !== null && owner.replace(/-\d+$/, "") !== hostname()) await rm(lock, { force: true });
 }
 
 async function isSnap(program: string): Promise<boolean> {

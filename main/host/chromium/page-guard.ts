@@ -26,7 +26,9 @@ export function guardPage(devTools: DevTools, page: Page, options: WindowOptions
 
   devTools.listen((event) => {
     if (event.method === "Target.attachedToTarget" && isPage(event.params.targetInfo)) {
-      void refuseWindow(devTools, event.params.sessionId, event.params.targetInfo.targetId);
+      const { targetId, url } = event.params.targetInfo;
+      refuseWindow(devTools, event.params.sessionId, targetId);
+      leave(url); // what the person has chosen in the browser's own menu; what a page opens has none yet
     }
     if (event.sessionId !== sessionId) return;
     if (event.method === "Page.windowOpen") leave(event.params.url);
@@ -53,18 +55,17 @@ export function guardPage(devTools: DevTools, page: Page, options: WindowOptions
   });
 }
 
-/** Closes a window that a page has opened, before it asks anyone for anything. */
-async function refuseWindow(devTools: DevTools, sessionId: string, targetId: string) {
+/**
+ * Closes a window before it asks anyone for anything. No answer is waited for: one that knows nothing
+ * of its opener gives none until it has loaded.
+ */
+function refuseWindow(devTools: DevTools, sessionId: string, targetId: string): void {
   const offline = { offline: true, latency: 0, downloadThroughput: 0, uploadThroughput: 0 };
-  try {
-    await devTools.send("Network.enable", {}, sessionId);
-    await devTools.send("Network.emulateNetworkConditions", offline, sessionId);
-    // It waits for the host, and its opener waits for it, even when it has closed.
-    await devTools.send("Runtime.runIfWaitingForDebugger", {}, sessionId);
-    await devTools.send("Target.closeTarget", { targetId });
-  } catch {
-    // It has closed by itself.
-  }
+  devTools.tell("Network.enable", {}, sessionId);
+  devTools.tell("Network.emulateNetworkConditions", offline, sessionId);
+  // It waits for the host, and its opener waits for it, even when it has closed.
+  devTools.tell("Runtime.runIfWaitingForDebugger", {}, sessionId);
+  devTools.tell("Target.closeTarget", { targetId });
 }
 
 /** A page's main frame goes by the id of the page. */
@@ -93,9 +94,17 @@ function guardScript({ minWidth, minHeight }: WindowOptions): string {
     addEventListener("click", followLink);
     addEventListener("auxclick", followLink); // the middle button
 
+    const takesText = ({ target }) => target.isContentEditable || target.matches?.("input, textarea");
+
+    // Where there is nothing to write, copy or follow, the browser's own menu is about the browser.
+    addEventListener("contextmenu", (event) => {
+      const hasSelection = !getSelection().isCollapsed;
+      const isOfUse = hasSelection || event.target.closest?.("a, img, audio, video");
+      if (!isOfUse && !takesText(event)) event.preventDefault();
+    });
+
     // The browser would open a file that is dropped where nothing takes it.
     const holdsFiles = (event) => event.dataTransfer.types.includes("Files");
-    const takesText = ({ target }) => target.isContentEditable || target.matches?.("input, textarea");
     addEventListener("dragover", (event) => {
       if (event.defaultPrevented || !holdsFiles(event) || takesText(event)) return;
       event.preventDefault();
