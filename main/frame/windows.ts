@@ -171,7 +171,7 @@ class Page implements ConnectedPage {
 
   constructor(socket: WebSocket, id: string) {
     this.id = id;
-    this.#wire.open((frame) => socket.send(frame));
+    this.#wire.open((frame) => socket.send(typeof frame === "string" ? inAscii(frame) : frame));
     socket.on("message", (data: Buffer, isBinary) => {
       try {
         // Handlers get a plain byte array: some methods of a Buffer do other things.
@@ -263,4 +263,15 @@ class Page implements ConnectedPage {
       this.#wire.send({ kind: "failure", id, message });
     }
   }
+}
+
+/**
+ * The JSON text with escapes for its signs beyond ASCII, if these are few, such as dashes and quotes:
+ * with a single one Chromium takes 50 ms to read a frame of 1 MB, else 20. A text in Greek only grows.
+ */
+function inAscii(json: string): string {
+  const bytesBeyond = Buffer.byteLength(json) - json.length;
+  if (bytesBeyond === 0 || bytesBeyond > json.length / 20) return json;
+  const asEscape = (sign: string) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`;
+  return json.replace(/[\u0080-\uffff]/g, asEscape);
 }
