@@ -33,6 +33,14 @@ test.each([
   ["no second fence", "---\na: 1\n", 0],
   ["a second fence only after U+2028", "---\na: 1\u2028---\n", 0],
   ["an empty line first", "\n---\na: 1\n---\n", 0],
+  ["a comment and a key of two words", "---\n# Mine\ndate created: 2026\n---\n", 34],
+  ["a key without a blank", "---\ntitle:A\n---\n", 16],
+  ["a text between dividing lines", "---\nOne\na: 1\n---\n", 0],
+  ["a text behind an empty line", "---\n\nPreacher: Paul\n\n---\n", 0],
+  ["a title between dividing lines", "---\n# Ruth\n---\n", 0],
+  ["a verse between dividing lines", "---\n3:16 For God\n---\n", 0],
+  ["an address between dividing lines", "---\nhttps://a.b\n---\n", 0],
+  ["bold words between dividing lines", "---\n**Text:** Romans 8\n---\n", 0],
   ["nothing", "", 0],
 ])("finds where the block ends: %s", (_name, text, end) => {
   expect(parseFrontmatter(text)).toMatchObject({ start: 0, end, hasBlock: end > 0 });
@@ -113,7 +121,9 @@ test.each([
   ["---\na: 1\n---\n\nBody", { a: 2 }, "---\na: 2\n---\n\nBody"],
   ["---\na: 1\n---\nBody", { a: 2 }, "---\na: 2\n---\nBody"],
   ["---\na: 1\n---\n\nBody", { a: undefined }, "Body"],
-  ["---\n\na: 1\n\n---\nBody", { a: undefined }, "Body"],
+  ["---\na: 1\n\n---\nBody", { a: undefined }, "Body"],
+  ["---\na: 1\n\nb: 2\n---\nBody", { a: undefined }, "---\nb: 2\n\n---\nBody"],
+  ["---\nOne\n---\nTwo", { a: 1 }, "---\na: 1\n---\n\n---\nOne\n---\nTwo"],
 ])("turns %j with %j into %j", (text, changes, expected) => {
   expect(change(text, changes)).toBe(expected);
 });
@@ -127,6 +137,7 @@ test.each([
   ["an inline list over several lines", ["tags: [", "  a,", "  b", "]"]],
   ["an inline list with a quoted comma", ['tags: ["Faith, Hope", Love]']],
   ["lists in a list", ["pairs: [[a, b], [c]]"]],
+  ["lists in a list, an item a line", ["pairs:", "  - - a", "    - b", "  - - c"]],
   ["an inline map", ["place: { lat: 1, lon: 2 }"]],
   ["a comment behind a value", ["status: draft # for now"]],
   ["a quote within quotes", ["title2: 'it''s'"]],
@@ -135,7 +146,7 @@ test.each([
   ["comments in a list", ["tags:", "  - a", "  # - b", "# - c", "  - d"]],
   ["a key of two words below a list", ["tags:", "  - a", "my books:", "  - Ruth"]],
   ["a key that stands there twice", ["a: 1", "b: 2", "a: 3"]],
-  ["comments and blank lines", ["# About", "", "a: 1", "", "# b comes next", "b: 2", "", "# End"]],
+  ["comments and blank lines", ["# About", "a: 1", "", "# b comes next", "b: 2", "", "# End"]],
 ])("keeps what it can't read when another property changes: %s", (_name, lines) => {
   expect(change(note("title: old", ...lines), { title: "new" })).toBe(note("title: new", ...lines));
   expect(change(note(...lines, "title: old"), { title: undefined })).toBe(note(...lines));
@@ -155,14 +166,6 @@ test.each([
 ])("keeps a key's skipped lines with it: %s", (_name, changes, lines) => {
   const text = note("map:", "  a: 1", "# free", "  b: 2", "z: 1");
   expect(change(text, changes)).toBe(note(...lines));
-});
-
-test("a text between two horizontal rules survives a new property and its removal", () => {
-  const text = note("On Romans 8\n\nPreacher: Paul\nHe says:\n\n- no condemnation\n  - none");
-  const tagged = change(text, { tags: ["sermon"] });
-  expect(tagged).toBe(text.replace("  - none", "  - none\ntags:\n  - sermon"));
-  expect(change(tagged, { tags: undefined })).toBe(text);
-  expect(change(text, { Preacher: undefined })).toBe(text.replace("Preacher: Paul\n", ""));
 });
 
 test("the fences stay while a comment is left between them", () => {
@@ -236,14 +239,14 @@ test("no text fails or loses a word when another property changes", () => {
         .replace("k", pick(["a", "b", "c"]))
         .replace(/w/g, () => `w${words++}.`),
     );
-    const text = note(...lines);
+    const text = note("first: 1", ...lines);
     const { data } = parseFrontmatter(text);
     data.set("title", ["new, list", "x"]);
     const changed = replaceFrontmatter(text, data);
     expect(parseFrontmatter(changed).data, text).toEqual(data);
     expect(wordsOf(changed), text).toEqual(wordsOf(text));
 
-    data.delete(pick(["a", "b", "c"]));
+    data.delete(pick(["first", "a", "b", "c"]));
     expect(parseFrontmatter(replaceFrontmatter(changed, data)).data, text).toEqual(data);
   }
 });

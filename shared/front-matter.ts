@@ -36,6 +36,32 @@ export function parseFrontmatter(note: string): FrontmatterBlock {
   };
 }
 
+/**
+ * Finds the front matter in the lines of a note: what stands between its fences, and where the second
+ * one ends. The first line there that is no comment has to be a key. Else the note begins with a
+ * dividing line, and what follows is its text, which nobody may hide or rewrite.
+ */
+export function findFrontmatter(note: Iterable<string>): { lines: string[]; to: number } | null {
+  const lines: string[] = [];
+  let to = -1;
+  let hasKey = false;
+  for (const line of note) {
+    const isFirst = to < 0;
+    const isFence = FENCE_RE.test(line);
+    to += 1 + line.length;
+    if (isFirst) {
+      if (!isFence) return null;
+    } else if (isFence) {
+      return hasKey || lines.length === 0 ? { lines, to } : null;
+    } else {
+      hasKey ||= FIRST_KEY_RE.test(line);
+      if (!hasKey && !COMMENT_RE.test(line)) return null;
+      lines.push(line);
+    }
+  }
+  return null;
+}
+
 /** Reads the lines between the fences. */
 export function parseYamlBlock(lines: string[]): FrontmatterData {
   return collectData(readSections(lines));
@@ -97,9 +123,11 @@ export function renameProperty(note: string, key: string, newKey: string): strin
 }
 
 const FENCE = "---";
-// Line feeds alone part the lines here, while "^" and "$" with the flag "m" hold at others too.
-const OPENING_FENCE_RE = /^---[^\S\n]*\n/;
-const CLOSING_FENCE_RE = /\n---[^\S\n]*(?:\n|$)/;
+const FENCE_RE = /^---\s*$/;
+const COMMENT_RE = /^\s*#/;
+// A key that this reader knows, or one such as "date created: 2026". "3:16 For God" and "https://a.b"
+// are none, nor is what begins with a mark of Markdown.
+const FIRST_KEY_RE = /^\s*(?:[\w-]+\s*:(?!\d|\/\/)|[\p{L}\p{N}"'{].*:(?:\s|$))/su;
 const KEY_LINE_RE = /^([A-Za-z0-9_-]+)\s*:(.*)$/s;
 // Other programs also write keys that this reader doesn't know, such as "date created".
 const FOREIGN_KEY_LINE_RE = /^[^\s#-].*:(?:\s|$)/s;
@@ -125,19 +153,19 @@ interface SectionLine {
   kind: "value" | "skipped" | "free";
 }
 
-/** Looks no further than the second fence, as every key press in a long note comes by here. */
 function findBlock(note: string): { lines: string[]; end: number } | null {
-  const start = OPENING_FENCE_RE.exec(note)?.[0].length;
-  if (start === undefined) return null;
-  const closing = CLOSING_FENCE_RE.exec(note.slice(start - 1));
-  if (!closing) return null;
-  return {
-    lines: note
-      .slice(start, start + closing.index)
-      .split("\n")
-      .slice(0, -1),
-    end: start - 1 + closing.index + closing[0].length,
-  };
+  const block = findFrontmatter(iterateLines(note));
+  return block && { lines: block.lines, end: Math.min(block.to + 1, note.length) };
+}
+
+/** One line after another, as every key press in a long note looks for its front matter. */
+function* iterateLines(text: string): Generator<string> {
+  let start = 0;
+  for (let end = text.indexOf("\n"); end >= 0; end = text.indexOf("\n", start)) {
+    yield text.slice(start, end);
+    start = end + 1;
+  }
+  yield text.slice(start);
 }
 
 function readSections(lines: string[]): Section[] {
@@ -217,6 +245,12 @@ function rewriteSections(sections: Section[], data: FrontmatterData): string[] {
   if (Array.from(oldKeys).some((key, i) => key !== order[i])) {
     kept.sort((a, b) => order.indexOf(a.key) - order.indexOf(b.key));
   }
+  const [head, first] = kept;
+  if (head && first) {
+    // Above the first key only comments may stand, or all would be taken for text.
+    const end = head.lines.findIndex(({ text }) => !COMMENT_RE.test(text));
+    if (end >= 0) first.lines = first.lines.concat(head.lines.splice(end));
+  }
   // Of a key that stands there twice the last one counts. The others are left alone.
   const counting = new Map(kept.map((section) => [section.key, section]));
   return kept.flatMap((section) => {
@@ -253,8 +287,9 @@ function isScalarReadWhole(raw: string): boolean {
   if (typeof value === "number") return serializeNumber(value) === withoutLeadingZeros;
   if (raw.startsWith('"')) return parseJsonText(raw) !== null;
   if (raw.startsWith("'")) return /^'[^']*'$/.test(raw);
-  // To YAML, what begins so is no plain text, " #" begins a comment and ": " makes a map.
-  return !/^$|^[&*!|>{[%@`#]|\s#|:(?:\s|$)/.test(raw);
+  // To YAML, what begins so is no plain text, "- " begins a list in the list, " #" a comment, and
+  // ": " makes a map.
+  return !/^$|^[&*!|>{[%@`#]|^-\s|\s#|:(?:\s|$)/.test(raw);
 }
 
 function parseScalar(raw: string): FrontmatterScalar {

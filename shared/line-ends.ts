@@ -25,7 +25,10 @@ export function withLineEndsOf(file: string, text: string): string {
   let end = first;
   return lines
     .map((line, i) => {
+      const before = end;
       end = newEnds[i] || end;
+      // With nothing between them, "\r" and "\n" would be one line end.
+      if (line === "" && before === "\r" && end === "\n") end = before;
       return i < lines.length - 1 ? line + end : line;
     })
     .join("");

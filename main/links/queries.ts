@@ -1,3 +1,4 @@
+import { compareByName } from "../../shared/by-name";
 import type { LinkIndex } from "../../shared/links/records";
 
 export interface Hub {
@@ -5,8 +6,6 @@ export interface Hub {
   /** How many links lead from it or to it. */
   degree: number;
 }
-
-const collator = new Intl.Collator();
 
 /** The files that no link connects with any other. */
 export function orphansIn({ fileMeta, backlinks }: LinkIndex): string[] {
@@ -26,7 +25,7 @@ export function hubsIn({ fileMeta, backlinks }: LinkIndex, limit: number): Hub[]
     if (outgoing > 0) degrees.set(path, (degrees.get(path) ?? 0) + outgoing);
   }
   return Array.from(degrees, ([path, degree]) => ({ path, degree }))
-    .sort((a, b) => b.degree - a.degree || collator.compare(a.path, b.path))
+    .sort((a, b) => b.degree - a.degree || compareByName(a.path, b.path))
     .slice(0, Math.max(0, limit));
 }
 

@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { EventEmitter } from "node:events";
-import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { mkdir, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -116,6 +116,12 @@ test("after any changes equals an index built from nothing, in the window too", 
   }
 });
 
+test("finds a heading behind a byte-order mark", async () => {
+  await write("Ruth.md", "\uFEFF# Gleaning");
+  const index = await buildFromNothing();
+  expect(index?.fileMeta.get(at("Ruth.md"))?.headings).toHaveLength(1);
+});
+
 test("sends a page portions, then differences, and it keeps what stays the same", async () => {
   const text = (link: string) => `[[${link}]] #tag\n${"# Title\n".repeat(100)}`;
   for (let i = 10; i < 60; i++) await write(`${i}.md`, text(`${i + 1}`));
@@ -178,6 +184,16 @@ test("looks once at a burst of changes, and at nothing that it does not index", 
   await sleep(300);
   expect(heard).toHaveBeenCalledOnce();
   endHearing();
+});
+
+test("a changed file counts under the path at which a walk finds it, and under no other", async () => {
+  await write("a/Ruth.md", "");
+  await symlink(at("a"), at("b"), "junction");
+  const watcher = new EventEmitter();
+  await linkIndex.start(study, watcher);
+  await write("a/Ruth.md", "#ruth");
+  for (const path of ["a/Ruth.md", "b/Ruth.md"]) watcher.emit("change", at(path));
+  await vi.waitFor(() => expect(linkIndex.getByTag("ruth")).toEqual([at("a/Ruth.md")]));
 });
 
 test("ends as last asked, however starts and stops overlap", async () => {

@@ -1,11 +1,12 @@
 import { readFile } from "node:fs";
-import { lstat } from "node:fs/promises";
+import { lstat, realpath } from "node:fs/promises";
 import { isAbsolute, join, relative, sep } from "node:path";
 import { promisify } from "node:util";
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
 import { isCanvasName, isMarkdownName } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
 import { fanOut } from "../frame/fan-out";
+import { withoutMark } from "../study/byte-order-mark";
 import { inTurn } from "../study/turns";
 import { collectFiles, isIgnoredName } from "../study/walk";
 import { EMPTY_LINK_INDEX } from "./link-index";
@@ -14,7 +15,7 @@ import { emptyStudy, type FoundFile, readMeta, type StudyLinks, takeIn } from ".
 
 const REBUILD_DEBOUNCE_MS = 200;
 /** Takes half the time of its namesake in "node:fs/promises", which counts with thousands of notes. */
-const readText = promisify(readFile);
+const readContent = promisify(readFile);
 
 const FILE_EVENTS = ["add", "change", "unlink"] as const;
 type FileEvent = (typeof FILE_EVENTS)[number];
@@ -130,8 +131,9 @@ export class LinkIndexService {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
       const paths = Array.from(this.#changedPaths);
+      const rootPath = this.#rootPath;
       this.#changedPaths.clear();
-      this.#update(() => fanOut(paths, lookAt)).catch((error) => {
+      this.#update(() => fanOut(paths, (path) => lookAt(rootPath, path))).catch((error) => {
         console.error("[link-index] rebuild failed", error);
       });
     }, REBUILD_DEBOUNCE_MS);
@@ -181,14 +183,26 @@ async function lookAtAll(rootPath: string, signal: AbortSignal): Promise<FoundFi
   );
 }
 
-async function lookAt(path: string): Promise<FoundFile> {
+async function lookAt(rootPath: string, path: string): Promise<FoundFile> {
+  const exists = await isInWalk(rootPath, path);
+  return exists ? readFound(path) : { path, exists, meta: null };
+}
+
+/** Whether a walk of the study would come to a file at this path: it follows no links. */
+async function isInWalk(rootPath: string, path: string): Promise<boolean> {
   const stats = await lstat(path).catch(() => null);
-  // Links to files are left out, as in a walk.
-  return stats?.isFile() ? readFound(path) : { path, exists: false, meta: null };
+  if (!stats?.isFile()) return false;
+  // Many disks ignore letter case: a file renamed from "grace.md" to "Grace.md" still answers to its
+  // old path. Some can't tell a real path at all, and macOS may write its "é" in another way.
+  const [realRoot = "", realPath = ""] = await Promise.all(
+    [rootPath, path].map((path) => realpath(path).catch(() => path)),
+  );
+  return relative(realRoot, realPath).normalize() === relative(rootPath, path).normalize();
 }
 
 /** Reads a file in its turn, as it may just be written. */
 async function readFound(path: string): Promise<FoundFile> {
-  const text = await inTurn(path, () => readText(path, "utf8")).catch(() => null);
-  return { path, exists: true, meta: text === null ? null : readMeta(path, text) };
+  const content = await inTurn(path, () => readContent(path, "utf8")).catch(() => null);
+  const meta = content === null ? null : readMeta(path, withoutMark(content));
+  return { path, exists: true, meta };
 }

@@ -71,6 +71,12 @@ test("loses neither of two texts when a save meets a restore", async () => {
   expect(await snapshots()).toEqual(["first draft", "saved just before"]);
 });
 
+test("leaves a note its byte-order mark", async () => {
+  await writeFile(note, "\uFEFFspoilt");
+  await restoreImpl(study, NOTE, ts);
+  expect(await readFile(note, "utf-8")).toBe("\uFEFFfirst draft");
+});
+
 test("brings back a note that was deleted with its folder", async () => {
   await rm(dirname(note), { recursive: true });
   expect(await restoreImpl(study, NOTE, ts)).toEqual({ ok: true });

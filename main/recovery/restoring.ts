@@ -1,10 +1,9 @@
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, posix } from "node:path";
 import type { RecoveryResult } from "../../shared/recovery";
-import { atomicWriteFile } from "../frame/atomic-write";
 import { broadcastFileContentChanged } from "../study/content-changes";
-import { cleanNewName, createUnderFreeName, numberedNames } from "../study/names";
-import { createText, readText, textWritten } from "../study/note-text";
+import { cleanNewName, createUnderFreeName, isMissing, numberedNames } from "../study/names";
+import { createText, readText, replaceText } from "../study/note-text";
 import { inTurn } from "../study/turns";
 import { getSnapshotImpl } from "./browsing";
 import { notifyWrite, takeSnapshot } from "./snapshots";
@@ -21,13 +20,12 @@ export function restoreImpl(
     const note = findNote(vaultRoot, relativePath);
     await inTurn(note.target, async () => {
       const content = await readSnapshot(note, ts);
-      const replaced = await readText(note.target).catch((error: NodeJS.ErrnoException) => {
-        if (error.code === "ENOENT") return null;
+      const replaced = await readText(note.target).catch((error) => {
+        if (isMissing(error)) return null;
         throw error;
       });
       if (replaced !== null) await takeSnapshot(note.root, note.relativePath, replaced);
-      await atomicWriteFile(note.target, content);
-      await textWritten(note.target, content);
+      await replaceText(note.target, content);
       notifyWrite(note.root, note.relativePath, content);
     });
     broadcastFileContentChanged(note.target);

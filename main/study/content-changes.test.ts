@@ -9,7 +9,7 @@ vi.mock("../frame/windows", { spy: true });
 
 test("announces what another program writes right after our own write", async () => {
   const note = join(await makeTemporaryFolder(), "Ruth.md");
-  await writeFile(note, "ours");
+  await writeFile(note, "\uFEFFours"); // a byte-order mark is no part of the text
   await noteOwnWrite(note, "ours");
   await announceForeignChange(note);
   expect(broadcast).not.toHaveBeenCalled();

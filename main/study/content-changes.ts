@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import { broadcast } from "../frame/windows";
+import { withoutMark } from "./byte-order-mark";
 import { inTurn } from "./turns";
 
 /** What the program's own last write has left of each note. */
@@ -33,12 +34,12 @@ async function isOwnText(path: string, state: string): Promise<boolean> {
   const own = ownWrites.get(resolve(path));
   if (state !== own?.state) return false;
   // Another program may have written before the state of our own write could be read.
-  const content = await readFile(path).catch(() => "");
-  return digestOf(content) === own.digest;
+  const content = await readFile(path, "utf8").catch(() => "");
+  return digestOf(withoutMark(content)) === own.digest;
 }
 
-function digestOf(content: string | Buffer): string {
-  return createHash("sha1").update(content).digest("base64");
+function digestOf(text: string): string {
+  return createHash("sha1").update(text).digest("base64");
 }
 
 /** Another program's text has another file, size or time; "" when there is no such file. */

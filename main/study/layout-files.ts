@@ -10,6 +10,8 @@ import type { FileOrder, PersistedWorkspace } from "../../shared/study";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { SerialQueues } from "../frame/serial-queues";
 import { WORKSPACE_DIR } from "../recovery/study-root";
+import { followMovedStudy } from "./moved-study";
+import { isMissing } from "./names";
 
 const WORKSPACE_FILE = "workspace.json";
 const FILE_ORDER_FILE = "file-order.json";
@@ -21,9 +23,8 @@ const queues = new SerialQueues();
 export async function readWorkspace(studyRoot: string): Promise<PersistedWorkspace | null> {
   const stored = await readStateFile(studyRoot, WORKSPACE_FILE);
   if (stored === null) return null;
-  return isPersistedWorkspace(stored.value)
-    ? normalizePersistedWorkspace(stored.value)
-    : emptyWorkspace();
+  if (!isPersistedWorkspace(stored.value)) return emptyWorkspace();
+  return followMovedStudy(normalizePersistedWorkspace(stored.value), studyRoot);
 }
 
 export async function writeWorkspace(studyRoot: string, workspace: unknown): Promise<void> {
@@ -55,7 +56,7 @@ function readStateFile(studyRoot: string, name: string): Promise<{ value: unknow
     try {
       return { value: JSON.parse(await readFile(file, "utf-8")) };
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+      if (isMissing(error)) return null;
       throw error;
     }
   });

@@ -52,8 +52,8 @@ export async function assertNoCaseCollision(
   name: string,
   excludedPath?: string,
 ): Promise<void> {
-  const entries = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return [];
+  const entries = await readdir(folder).catch((error) => {
+    if (isMissing(error)) return [];
     throw error;
   });
   const taken = entries.find(
@@ -63,12 +63,29 @@ export async function assertNoCaseCollision(
 }
 
 /** Whether there is an entry, a link that leads nowhere included. */
-export async function exists(path: string): Promise<boolean> {
+async function exists(path: string): Promise<boolean> {
   try {
     await lstat(path);
     return true;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return false;
+    if (isMissing(error)) return false;
     throw error;
   }
+}
+
+/** Whether something other than the entry itself has the path that it is to get. */
+export async function isTaken(newPath: string, path: string): Promise<boolean> {
+  if (!(await exists(newPath))) return false;
+  // Where the disk ignores the case of letters, the entry is found under its new name already. Two
+  // names of other letters can lead to one file as well, and some disks don't tell files apart.
+  if (newPath.toLowerCase() !== path.toLowerCase()) return true;
+  const [there, own] = await Promise.all(
+    [newPath, path].map((path) => lstat(path, { bigint: true })),
+  );
+  return there?.ino !== own?.ino || there?.dev !== own?.dev;
+}
+
+/** Whether a step has failed because there is no such file or folder. */
+export function isMissing(error: unknown): boolean {
+  return (error as NodeJS.ErrnoException).code === "ENOENT";
 }

@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process";
 import {
+  link,
   mkdir,
   readdir,
   readFile as readFromDisk,
@@ -93,7 +94,7 @@ test("neither reads nor changes a note that is not UTF-8", async () => {
 
 test("reads many notes in their order, and says which it could not read", async () => {
   const paths = Array.from({ length: 300 }, (_, i) => at(`${i}.md`));
-  for (const path of paths) await write(path, `\uFEFFText of ${path}`);
+  for (const path of paths) await write(path, `Text of ${path}`);
   const answers = await readFiles([7, "", at("missing.md"), study, ...paths]);
   expect(answers.slice(0, 4)).toEqual([
     { path: "7", content: null },
@@ -101,9 +102,15 @@ test("reads many notes in their order, and says which it could not read", async 
     { path: at("missing.md"), content: null },
     { path: study, content: null },
   ]);
-  expect(answers.slice(4)).toEqual(
-    paths.map((path) => ({ path, content: `\uFEFFText of ${path}` })),
-  );
+  expect(answers.slice(4)).toEqual(paths.map((path) => ({ path, content: `Text of ${path}` })));
+});
+
+test("a byte-order mark stays in the file, and is no part of the text", async () => {
+  await write(at("Ruth.md"), "\uFEFF---\ntitle: Ruth\n---\n");
+  const text = await readFile(at("Ruth.md"));
+  expect(text).toBe("---\ntitle: Ruth\n---\n");
+  await writeFile(at("Ruth.md"), `${text}One`, { texts: [text] });
+  expect(await readFromDisk(at("Ruth.md"), "utf8")).toBe(`\uFEFF${text}One`);
 });
 
 test("names new notes and folders, and makes what is missing above a note", async () => {
@@ -165,6 +172,20 @@ test.each([
   await expect(renameFile(at("Old.md"), typed)).rejects.toThrow(message);
   expect([await readFile(at("Old.md")), await readFile(at("Taken.md"))]).toEqual(["old", "taken"]);
 });
+
+test.skipIf(process.platform !== "linux")(
+  "where the disk ignores the case of letters, a note can take another",
+  async () => {
+    await write(at("grace.md"), "Text");
+    // A second name of the file stands in for such a disk, which finds it under both.
+    await link(at("grace.md"), at("Grace.md"));
+    await link(at("grace.md"), at("Mercy.md"));
+    expect(await renameFile(at("grace.md"), "Grace")).toBe(at("Grace.md"));
+    await expect(renameFile(at("grace.md"), "Mercy")).rejects.toThrow("already exists");
+    await write(at("GRACE.md"), "another note");
+    await expect(renameFile(at("grace.md"), "GRACE")).rejects.toThrow("already exists");
+  },
+);
 
 test("moves a folder to the trash with the last save below it, or not at all", async () => {
   const desktop = createFakeDesktop();

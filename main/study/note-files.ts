@@ -1,5 +1,5 @@
 import { constants } from "node:fs";
-import { copyFile, mkdir, rename } from "node:fs/promises";
+import { copyFile, mkdir } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { extensionOf, sanitizeFilename } from "../../shared/paths";
 import type { SaveOrigin, SaveRefusal } from "../../shared/saves";
@@ -8,9 +8,10 @@ import { fanOut } from "../frame/fan-out";
 import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
-import { cleanNewName, createUnderFreeName, exists, numberedNames } from "./names";
+import { followMoves, moveEntry } from "./moves";
+import { cleanNewName, createUnderFreeName, isTaken, numberedNames } from "./names";
 import { createText, readText, writeText } from "./note-text";
-import { followMoves, noteMove, saveText } from "./saving";
+import { saveText } from "./saving";
 import { inTurn } from "./turns";
 
 export function readFile(absolutePath: string): Promise<string> {
@@ -43,9 +44,9 @@ export async function writeFile(
     const relativePath = relative(studyRoot, absolutePath).replaceAll(sep, "/");
     notifyWrite(studyRoot, relativePath, text);
   });
+  if (refusal?.found !== null || !origin?.isLast) return refusal;
   const movedPath = followMoves(absolutePath);
-  if (refusal?.found !== null || !origin?.isLast || movedPath === absolutePath) return refusal;
-  return writeFile(movedPath, text, origin);
+  return movedPath === absolutePath ? refusal : writeFile(movedPath, text, origin);
 }
 
 /** Makes an empty note that is named for today, such as "March 5, 2026.md". */
@@ -111,9 +112,8 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
   const newPath = join(dirname(oldPath), keepExtension(typedName, oldPath));
   if (newPath === oldPath) return oldPath;
   return inTurn([oldPath, newPath], async () => {
-    if (await exists(newPath)) throw new Error("A file with that name already exists");
-    await rename(oldPath, newPath);
-    noteMove(oldPath, newPath);
+    if (await isTaken(newPath, oldPath)) throw new Error("A file with that name already exists");
+    await moveEntry(oldPath, newPath);
     return newPath;
   });
 }

@@ -3,7 +3,9 @@ import { constants, readFile } from "node:fs";
 import { type FileHandle, open, writeFile } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
+import { atomicWriteFile } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
+import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
 
 /** Reads 5,000 notes in 0.2 s; the function of `node:fs/promises` takes 0.6. */
@@ -16,7 +18,7 @@ const readBytes = promisify(readFile);
 export async function readText(path: string): Promise<string> {
   const content = await readBytes(path);
   assertUtf8(path, content);
-  return content.toString("utf8");
+  return withoutMark(content.toString("utf8"));
 }
 
 /**
@@ -41,10 +43,11 @@ export async function reviseText(
   try {
     const before = await file.readFile();
     assertUtf8(path, before);
-    text = revise(before.toString("utf8"));
+    const oldContent = before.toString("utf8");
+    text = revise(withoutMark(oldContent));
     if (text === null) return;
     try {
-      await replaceContent(file, Buffer.from(text));
+      await replaceContent(file, Buffer.from(withMarkOf(oldContent, text)));
     } catch (error) {
       await replaceContent(file, before).catch(() => {}); // a full disk still has room for this
       throw error;
@@ -61,6 +64,13 @@ export async function createText(path: string, text: string): Promise<void> {
   await textWritten(path, text);
 }
 
+/** Puts a new file with this text in a note's place, or where none is, in one step. */
+export async function replaceText(path: string, text: string): Promise<void> {
+  const before = await readBytes(path, "utf8").catch(() => "");
+  await atomicWriteFile(path, withMarkOf(before, text));
+  await textWritten(path, text);
+}
+
 /** The file is never empty in between, as it would be if it were cut before it is written. */
 async function replaceContent(file: FileHandle, content: Buffer): Promise<void> {
   let written = 0;
@@ -72,7 +82,7 @@ async function replaceContent(file: FileHandle, content: Buffer): Promise<void> 
 }
 
 /** Follows each write of a note's text, in its turn: the watcher's word of it is no news. */
-export async function textWritten(path: string, text: string): Promise<void> {
+async function textWritten(path: string, text: string): Promise<void> {
   await noteOwnWrite(path, text);
   // After the answer to whoever waits for the write: a note of 200 KB takes the index some 10 ms.
   setImmediate(() => {

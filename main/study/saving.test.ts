@@ -51,11 +51,23 @@ test("last words are joined with what the file says, wherever it is by now", asy
   expect(await readNote(join(await renamed, "Ruth.md"))).toBe("one and a half\nTWO");
 });
 
-test("last words wait for a file that another program is replacing", async () => {
-  await rm(note);
+test.each([
+  ["deleted", () => rm(note)],
+  ["emptied", () => write(note, "")],
+])("last words wait for a file that another program has %s to replace it", async (_name, clear) => {
+  await clear();
   const saving = writeFile(note, "one and a half\ntwo", { texts: ["one\ntwo"], isLast: true });
   await wait(300);
   await write(note, "one\nTWO");
   await saving;
   expect(await readNote()).toBe("one and a half\nTWO");
+});
+
+test("last words of a deleted note don't go to one that once had its name", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const renamed = await renameFile(note, "Naomi");
+  vi.advanceTimersByTime(5 * 60_000);
+  vi.useRealTimers();
+  await writeFile(note, "last words of another", { texts: ["another"], isLast: true });
+  expect(await readNote(renamed)).toBe("one\ntwo");
 });

@@ -1,34 +1,32 @@
 import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { isWithin } from "../../shared/paths";
 import { type SaveOrigin, type SaveRefusal, settleSave } from "../../shared/saves";
+import { followMoves } from "./moves";
+import { isMissing } from "./names";
 import { reviseText } from "./note-text";
 
-/** Many programs save a file by deleting it and making it anew. */
+/** Many programs save a file by deleting it and making it anew, or empty it before they write. */
 const RETURN_MS = 1000;
-
-/** Notes and folders that have been renamed in this run, in their order. */
-const moves: { from: string; to: string }[] = [];
-
-/** Remembers a rename for the last words of a window that hasn't heard of it yet. */
-export function noteMove(from: string, to: string): void {
-  moves.push({ from, to });
-}
-
-/** Where what had this path is now. */
-export function followMoves(path: string): string {
-  return moves.reduce(
-    (path, { from, to }) => (isWithin(from, path) ? to + path.slice(from.length) : path),
-    path,
-  );
-}
 
 /**
  * Saves a text over the one that it was made from, as a step of the note's turn. When the file says
- * something else by now, or has gone, nothing is written and the answer tells what is there.
+ * something else by now, or has gone, nothing is written and the answer tells what is there. Last words
+ * give a file that is gone or empty a moment to come back.
  */
 export async function saveText(
+  path: string,
+  text: string,
+  origin: SaveOrigin,
+): Promise<SaveRefusal | undefined> {
+  const refusal = await trySave(path, text, { texts: origin.texts });
+  if (!refusal || !origin.isLast) return refusal;
+  if (refusal.found === null && followMoves(path) !== path) return refusal;
+  if (!refusal.found) await wait(RETURN_MS);
+  return trySave(path, text, origin);
+}
+
+async function trySave(
   path: string,
   text: string,
   origin: SaveOrigin,
@@ -43,19 +41,10 @@ export async function saveText(
     return newText === before ? null : newText;
   };
   try {
-    await reviseText(path, revise, { isMadeAnew }).catch(async (error) => {
-      const mayReturn = origin.isLast && followMoves(path) === path;
-      if (!isMissing(error) || !mayReturn) throw error;
-      await wait(RETURN_MS);
-      await reviseText(path, revise);
-    });
+    await reviseText(path, revise, { isMadeAnew });
   } catch (error) {
     if (!isMissing(error)) throw error;
     return { found: null };
   }
   return refusal;
-}
-
-function isMissing(error: unknown): boolean {
-  return (error as NodeJS.ErrnoException).code === "ENOENT";
 }

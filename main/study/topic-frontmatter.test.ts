@@ -60,6 +60,7 @@ test.each([
 test.each([
   ["an empty line above", "\n---\ntopics: Grace\n---\n"],
   ["no second fence", "---\ntopics: Grace\n"],
+  ["a text between dividing lines", "---\nOne\ntopics: Grace\n---\n"],
   ["other text behind the first fence", "--- x\ntopics: Grace\n---\n"],
 ])("sees no front matter with %s", (_name, text) => {
   expect(mapTopicsFrontmatter(text, () => "Mercy")).toBe(null);

@@ -1,9 +1,8 @@
-import { parseInlineValue } from "../../shared/front-matter";
+import { findFrontmatter, parseInlineValue } from "../../shared/front-matter";
 
 /** Gives a topic its new name; `null` keeps it as it is written. */
 export type TopicMapping = (topic: string) => string | null;
 
-const FENCE_RE = /^---\s*$/;
 const INLINE_LIST_RE = /^(\s*topics\s*:\s*)\[(.*)\](.*)$/s;
 // A list that goes on in the next line is no single value, nor is a comment.
 const SINGLE_VALUE_RE = /^(\s*topics\s*:\s*)(?![\s[]|#\s)(.*[^\s:])(\s*)$/s;
@@ -20,12 +19,12 @@ const BLANK_OR_ITEM_RE = /^\s*(-\s.*)?$/s;
 export function mapTopicsFrontmatter(text: string, mapping: TopicMapping): string | null {
   if (!text.startsWith("---")) return null;
   const lines = text.split("\n");
-  const end = lines.findIndex((line, i) => i > 0 && FENCE_RE.test(line));
-  if (end < 0 || !FENCE_RE.test(lines[0] ?? "")) return null;
+  const block = findFrontmatter(lines);
+  if (!block) return null;
 
   let hasChanged = false;
   let isInTopicsList = false;
-  for (let i = 1; i < end; i++) {
+  for (let i = 1; i <= block.lines.length; i++) {
     const written = lines[i] ?? "";
     const lineEnd = written.endsWith("\r") ? "\r" : "";
     const line = written.slice(0, written.length - lineEnd.length);

@@ -1,6 +1,7 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
@@ -120,6 +121,33 @@ test("saves during a topic's rename are kept, and none brings the old folder bac
   await renaming;
   expect(existsSync(oldPath)).toBe(false);
   expect(await readNote(join(study, "Topics/Mercy/a.md"))).toBe(savedBelow);
+});
+
+test("what another program writes while a topic is renamed is kept", async () => {
+  const notes = Array.from({ length: 100 }, (_, i) => [`Sermons/${i}.md`, inTopic("Grace")]);
+  await addFiles({ ...Object.fromEntries(notes), "Topics/Grace/a.md": inTopic("Grace") });
+  const renaming = renameTopic(join(study, "Topics/Grace"), "Mercy");
+  const isUnderWay = () =>
+    notes.some(([path = ""]) => readFileSync(join(study, path), "utf8") !== inTopic("Grace"));
+  while (!isUnderWay()) await setImmediate();
+  writeFileSync(join(study, "Topics/Grace/a.md"), `${inTopic("Grace")} of another program`);
+  await renaming;
+  expect(await readNote(join(study, "Topics/Mercy/a.md"))).toBe(
+    `${inTopic("Mercy")} of another program`,
+  );
+});
+
+test("last words reach the notes that have another name by their topic now", async () => {
+  await addFiles({ "Topics/Grace/Grace — a.md": "Text", "Topics/Hope/Grace — b.md": "Text" });
+  await reconcileTopics(study);
+  await renameTopic(join(study, "Topics/Grace"), "Mercy");
+  const origin = { texts: ["Text"], isLast: true };
+  await saveNote(join(study, "Topics/Grace/Grace — a.md"), "Last words of a", origin);
+  await saveNote(join(study, "Topics/Hope/Grace — b.md"), "Last words of b", origin);
+  expect(await readStudy()).toEqual({
+    "Topics/Mercy/Mercy — a.md": "Last words of a",
+    "Topics/Hope/Hope — b.md": "Last words of b",
+  });
 });
 
 test("reconciling brings names and front matter in line with the folders", async () => {

@@ -1,4 +1,4 @@
-import { lstat, mkdir, readdir, rename } from "node:fs/promises";
+import { lstat, mkdir, readdir } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { isWithin, sanitizeFilename } from "../../shared/paths";
 import type { TopicReconcileResult, TopicRenameResult } from "../../shared/study";
@@ -11,14 +11,16 @@ import {
 import { fanOut } from "../frame/fan-out";
 import { findVaultRoot } from "../recovery/study-root";
 import { broadcastFileContentChanged } from "./content-changes";
+import { moveEntry } from "./moves";
 import {
   assertNoCaseCollision,
   createUnderFreeName,
-  exists,
+  isMissing,
+  isTaken,
   numberedNames,
   RESERVED_NAMES,
 } from "./names";
-import { readText, writeText } from "./note-text";
+import { readText, reviseText, writeText } from "./note-text";
 import { mapTopicsFrontmatter, type TopicMapping } from "./topic-frontmatter";
 import { inTurn } from "./turns";
 import { walkMarkdownFiles } from "./walk";
@@ -67,7 +69,7 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
     const notes = await fanOut([...taggedElsewhere, ...inside], async (path) => ({
       path,
       newName: basename(pathAfterTopicRename(path, oldPath, newPath)),
-      newText: await readMapped(path, mapping),
+      isTagged: (await readMapped(path, mapping)) !== null,
     }));
     const renamed = notes.filter(({ path, newName }) => newName !== basename(path));
     for (const { path, newName } of renamed) {
@@ -75,17 +77,17 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
       throw new Error(`There is a note named "${newName}" already. Rename that one first.`);
     }
 
-    const retagged = notes.filter(({ newText }) => newText !== null);
+    const retagged = notes.filter(({ isTagged }) => isTagged);
     try {
-      for (const { path, newText } of notes) {
-        if (newText !== null) await writeText(path, newText);
+      for (const { path } of retagged) {
+        await reviseText(path, (text) => mapTopicsFrontmatter(text, mapping));
       }
       for (const note of renamed) {
         const renamedPath = join(dirname(note.path), note.newName);
-        await rename(note.path, renamedPath);
+        await moveEntry(note.path, renamedPath);
         note.path = renamedPath;
       }
-      await rename(oldPath, newPath);
+      await moveEntry(oldPath, newPath);
       for (const note of notes) {
         if (isWithin(oldPath, note.path)) note.path = newPath + note.path.slice(oldPath.length);
       }
@@ -103,7 +105,7 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
 export async function reconcileTopics(studyRoot: string): Promise<TopicReconcileResult> {
   const topicsFolder = join(studyRoot, TOPICS_ROOT_NAME);
   const entries = await readdir(topicsFolder, { withFileTypes: true }).catch((error) => {
-    if (error.code === "ENOENT") return [];
+    if (isMissing(error)) return [];
     throw error;
   });
   const topics = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
@@ -116,7 +118,7 @@ export async function reconcileTopics(studyRoot: string): Promise<TopicReconcile
     const isToRename = newPath !== oldPath && !(await isTaken(newPath, oldPath));
     const path = isToRename ? newPath : oldPath;
     if (isToRename) {
-      await rename(oldPath, newPath);
+      await moveEntry(oldPath, newPath);
       renamedFiles++;
     }
     const newText = await readMapped(path, (name) => (isTopic(name) ? null : topic));
@@ -152,14 +154,4 @@ function sanitizeTopicName(rawName: string): string {
 async function readMapped(path: string, mapping: TopicMapping): Promise<string | null> {
   const text = await readText(path).catch(() => null);
   return text === null ? null : mapTopicsFrontmatter(text, mapping);
-}
-
-/** Whether something other than the note itself has the path that it is to get. */
-async function isTaken(newPath: string, path: string): Promise<boolean> {
-  if (!(await exists(newPath))) return false;
-  // Where the disk ignores the case of letters, the note may be found under its new name already.
-  const [there, own] = await Promise.all(
-    [newPath, path].map((path) => lstat(path, { bigint: true })),
-  );
-  return there?.ino !== own?.ino || there?.dev !== own?.dev;
 }

@@ -1,4 +1,4 @@
-import { appendFile, mkdir, rename, rm, utimes, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, rename, rm, symlink, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -79,6 +79,20 @@ test("announces what another program writes, and nothing that we write ourselves
 
   await appendFile(join(study, ".quillmarsh/x.md"), "hidden");
   expect(await events()).toEqual([]);
+});
+
+test("watches a study that is reached by a link, and follows no link in it", async () => {
+  const link = join(await makeTemporaryFolder(), "link");
+  const elsewhere = await makeTemporaryFolder();
+  await symlink(study, link);
+  await symlink(elsewhere, join(study, "elsewhere"));
+  await startTreeWatcher(link);
+  await writeFile(join(elsewhere, "new.md"), "");
+  expect(await events()).toEqual([]);
+  await writeFile(join(study, "new.md"), "");
+  expect(await events()).toEqual([treeChanged(link)]);
+  await appendFile(note, " and more");
+  expect(await events()).toEqual([["study:file-content-changed", join(link, "Ruth.md")]]);
 });
 
 test("quick starts and stops end as last asked", async () => {

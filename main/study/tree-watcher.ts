@@ -1,4 +1,4 @@
-import { basename, resolve } from "node:path";
+import { basename, join, resolve, sep } from "node:path";
 import { type FSWatcher, watch } from "chokidar";
 import { isMarkdownName, isSamePath } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
@@ -52,7 +52,8 @@ function beginRequest(): AbortController {
 }
 
 async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<void> {
-  const watcher = watch(studyRoot, {
+  // Without a separator at its end a root that is a link itself would not be followed either.
+  const watcher = watch(join(studyRoot, sep), {
     ignored: (path) => isIgnoredName(basename(path)) && !isSamePath(path, studyRoot),
     ignoreInitial: true,
     followSymlinks: false, // or a link to a large folder is watched whole

@@ -5,6 +5,7 @@ import { promisify } from "node:util";
 import { extensionOf, isMarkdownName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
+import { isMissing } from "./names";
 
 /** One file that a walk has found. */
 export interface WalkEntry {
@@ -60,10 +61,6 @@ async function findCreatedAt(path: string): Promise<number | null> {
   } catch (error) {
     return isMissing(error) ? null : 0;
   }
-}
-
-function isMissing(error: unknown): boolean {
-  return (error as NodeJS.ErrnoException).code === "ENOENT";
 }
 
 /** The notes and folders in a folder, and all below them. Fails when any of it can't be read. */

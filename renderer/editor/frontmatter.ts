@@ -1,3 +1,4 @@
+import { SearchQuery, setSearchQuery } from "@codemirror/search";
 import {
   EditorSelection,
   EditorState,
@@ -6,29 +7,19 @@ import {
   type Transaction,
 } from "@codemirror/state";
 import { Decoration, type DecorationSet, EditorView, ViewPlugin } from "@codemirror/view";
+import { findFrontmatter } from "../../shared/front-matter";
 import { keepWithDocument } from "./document-scan";
-
-const FENCE = "---";
 
 /** Where the front matter stands, without the line break behind it; `null` when a note has none. */
 export const findFrontmatterRange = keepWithDocument((doc): { from: 0; to: number } | null => {
-  if (doc.lines < 2 || doc.line(1).text !== FENCE) return null;
-  if (doc.line(2).text.trim() === "") return null; // a dividing line, and text that must not be hidden
-  let to = FENCE.length;
-  for (const line of doc.iterLines(2)) {
-    to += 1 + line.length;
-    if (line === FENCE) return { from: 0, to };
-  }
-  return null;
+  const block = findFrontmatter(doc.iterLines());
+  return block && { from: 0, to: block.to };
 });
 
-/** Where the caret of a new editor stands, so that it isn't in the hidden front matter. */
-export function positionPastFrontmatter(text: string): number {
-  if (!/^---\r?\n/.test(text)) return 0;
-  const closing = text.indexOf(`\n${FENCE}`, FENCE.length);
-  if (closing < 0) return 0;
-  const end = closing + 1 + FENCE.length;
-  return end + (/^\r?\n?/.exec(text.slice(end, end + 2))?.[0].length ?? 0);
+/** Where the text behind the front matter begins; 0 without one. */
+export function positionPastFrontmatter(doc: Text): number {
+  const block = findFrontmatterRange(doc);
+  return block ? Math.min(block.to + 1, doc.length) : 0;
 }
 
 /**
@@ -46,7 +37,7 @@ export const frontmatterHidePlugin = ViewPlugin.define(
     decorations: ({ hidden }) => hidden,
     provide: () => [
       EditorView.atomicRanges.of(({ state: { doc } }) => {
-        const end = findTextStart(doc);
+        const end = positionPastFrontmatter(doc);
         return end > 0 ? Decoration.set(Decoration.mark({}).range(0, end)) : Decoration.none;
       }),
     ],
@@ -61,17 +52,25 @@ export const frontmatterGuard: Extension = [
     if (endsWithFrontmatter(startState.doc) && isAddedAtEnd(transaction)) {
       return [{ changes: { from: startState.doc.length, insert: "\n" } }, transaction];
     }
-    const textStart = findTextStart(newDoc);
+    const textStart = positionPastFrontmatter(newDoc);
     if (newSelection.ranges.every(({ from }) => from >= textStart)) return transaction;
     return [transaction, { selection: moveBehind(newSelection, textStart), sequential: true }];
   }),
+  // Nobody looks for what can't be seen, and to replace it would need a change of the front matter.
+  EditorState.transactionExtender.of(({ effects }) => ({
+    effects: effects
+      .filter((effect) => effect.is(setSearchQuery) && effect.value.test !== isBehindFrontmatter)
+      .map(({ value }) =>
+        setSearchQuery.of(new SearchQuery({ ...value, test: isBehindFrontmatter })),
+      ),
+  })),
   // An input method goes on in the line where it has begun.
   EditorView.domEventObservers({
     compositionstart: (_event, view) => startLineBelowFrontmatter(view),
   }),
   // A change from outside passes no filter. It may have put front matter behind the caret.
   EditorView.updateListener.of(({ view, state, docChanged }) => {
-    if (docChanged && state.selection.main.from < findTextStart(state.doc)) {
+    if (docChanged && state.selection.main.from < positionPastFrontmatter(state.doc)) {
       view.dispatch({ selection: state.selection });
     }
   }),
@@ -108,10 +107,8 @@ function hideLines(doc: Text): DecorationSet {
   return Decoration.set(ranges);
 }
 
-/** Where the text behind the front matter begins; 0 without one. */
-function findTextStart(doc: Text): number {
-  const block = findFrontmatterRange(doc);
-  return block ? Math.min(block.to + 1, doc.length) : 0;
+function isBehindFrontmatter(_match: string, { doc }: EditorState, from: number): boolean {
+  return from >= positionPastFrontmatter(doc);
 }
 
 function endsWithFrontmatter(doc: Text): boolean {
@@ -129,9 +126,9 @@ function sparesFrontmatter({ startState, newDoc, changes }: Transaction): boolea
     if (from === 0) removed = to;
   });
   if (firstChange > block.to || removed >= block.to) return true;
+  if (firstChange < block.to) return false;
   // What removes the line behind it may take the fence's line break, and leave its own.
-  const isFenceWhole = newDoc.lineAt(block.to).to === block.to;
-  return firstChange === block.to && (isFenceWhole || endsWithFrontmatter(startState.doc));
+  return newDoc.lineAt(block.to).to === block.to || endsWithFrontmatter(startState.doc);
 }
 
 function isAddedAtEnd({ startState, changes, docChanged }: Transaction): boolean {
@@ -142,9 +139,11 @@ function isAddedAtEnd({ startState, changes, docChanged }: Transaction): boolean
   return isAddition;
 }
 
-function moveBehind(selection: EditorSelection, start: number): EditorSelection {
-  const ranges = selection.ranges.map(({ anchor, head }) =>
+/** A range that nobody can see just goes, unless it is the only one. */
+function moveBehind({ ranges, main }: EditorSelection, start: number): EditorSelection {
+  const visible = ranges.filter(({ to }) => to >= start);
+  const moved = (visible.length > 0 ? visible : [main]).map(({ anchor, head }) =>
     EditorSelection.range(Math.max(anchor, start), Math.max(head, start)),
   );
-  return EditorSelection.create(ranges, selection.mainIndex);
+  return EditorSelection.create(moved, Math.max(0, visible.indexOf(main)));
 }

@@ -6,6 +6,15 @@ test.each([
   ["a hash sign in an alias", "[[a|b#c]]", [["a", null, "b#c"]]],
   ["a hash sign in a heading", "[[a#b#c]]", [["a", "b#c", null]]],
   [
+    "a bar in a table's row",
+    "| [[a\\|b]] | [[a#b\\|c]] | [[a\\b]] |",
+    [
+      ["a", null, "b"],
+      ["a", "b", "c"],
+      ["a\\b", null, null],
+    ],
+  ],
+  [
     "parts without their blanks",
     "[[ a b # c | d ]] [[ ]]",
     [

@@ -7,8 +7,9 @@ export interface WikiLink {
   alias: string | null;
 }
 
-// The alias may hold a "#": `[[a|b#c]]` links to "a" and names no heading.
-export const WIKILINK_RE = /\[\[([^[\]|#\n]+)(?:#([^[\]|\n]+))?(?:\|([^[\]\n]+))?\]\]/g;
+// The alias may hold a "#": `[[a|b#c]]` links to "a" and names no heading. In a table's row "\|" stands
+// for the bar, which would end the cell.
+export const WIKILINK_RE = /\[\[([^[\]|#\n]+?)(?:#([^[\]|\n]+?))?(?:\\?\|([^[\]\n]+))?\]\]/g;
 // A blank, a "(" or nothing stands before a tag.
 const TAG_RE = /(?<![^\s(])#([A-Za-z][\w/-]{0,60})/g;
 const HEADING_START_RE = /^(#{1,6})\s+(?=\S)/;

@@ -1,0 +1,70 @@
+import { access } from "node:fs/promises";
+import { join } from "node:path";
+import { dirname, isWithin, relativePath } from "../../shared/paths";
+import type { PersistedWorkspace } from "../../shared/study";
+import { fanOut } from "../frame/fan-out";
+
+/** Of any system, as a study may come from another one. */
+const ABSOLUTE_PATH_RE = /^(?:[A-Za-z]:)?[\\/]/;
+/** Begins the tab of a folder, whose path follows encoded. */
+const FOLDER_TAB = "folder://";
+
+/**
+ * The layout with tabs that lead into its study. They are saved with their absolute paths, so once a
+ * study's folder is renamed, copied or brought from another machine, they lead elsewhere: in a copy
+ * the person would write into the notes of the original.
+ */
+export async function followMovedStudy(
+  layout: PersistedWorkspace,
+  studyRoot: string,
+): Promise<PersistedWorkspace> {
+  const foreignPaths = new Set<string>();
+  mapPaths(layout, (path) => {
+    if (!isWithin(studyRoot, path)) foreignPaths.add(path);
+    return path;
+  });
+  const found = await fanOut([...foreignPaths], (path) => findFormerRoot(path, studyRoot));
+  // The shortest first: a note that has gone may have a namesake higher up in the study.
+  const formerRoots = found.filter((root) => root !== null).sort((a, b) => a.length - b.length);
+
+  return mapPaths(layout, (path) => {
+    if (!foreignPaths.has(path)) return path;
+    const formerRoot = formerRoots.find((root) => isWithin(root, path));
+    if (formerRoot === undefined) return path;
+    return join(studyRoot, relativePath(formerRoot, path) ?? "");
+  });
+}
+
+/** The highest folder from which the way to the path leads to something in the study, too. */
+async function findFormerRoot(path: string, studyRoot: string): Promise<string | null> {
+  let formerRoot: string | null = null;
+  let folder = path;
+  while (folder !== dirname(folder)) {
+    folder = dirname(folder);
+    const namesake = join(studyRoot, relativePath(folder, path) ?? "");
+    const isThere = await access(namesake).then(
+      () => true,
+      () => false,
+    );
+    if (isThere) formerRoot = folder;
+  }
+  return formerRoot;
+}
+
+/** Replaces every path in a layout, wherever it stands: in tabs, pins and the history. */
+function mapPaths(
+  layout: PersistedWorkspace,
+  pathAfter: (path: string) => string,
+): PersistedWorkspace {
+  return JSON.parse(JSON.stringify(layout), (_key, value) => {
+    if (typeof value !== "string") return value;
+    if (ABSOLUTE_PATH_RE.test(value)) return pathAfter(value);
+    if (!value.startsWith(FOLDER_TAB)) return value;
+    try {
+      const folder = decodeURIComponent(value.slice(FOLDER_TAB.length));
+      return FOLDER_TAB + encodeURIComponent(pathAfter(folder));
+    } catch {
+      return value; // broken escapes
+    }
+  });
+}
