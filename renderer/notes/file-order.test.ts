@@ -58,6 +58,13 @@ test.each([
   expect(renamePathInOrder(ORDER, "/s", `/s/${oldPath}`, `/s/${newPath}`)).toEqual(expected);
 });
 
+test("a renamed folder keeps its order where another of that name has left one", () => {
+  const order = { "Topics/Grace": ["b.md", "a.md"], "Topics/Mercy": ["gone.md"] };
+  expect(renamePathInOrder(order, "/s", "/s/Topics/Grace", "/s/Topics/Mercy")).toEqual({
+    "Topics/Mercy": ["b.md", "a.md"],
+  });
+});
+
 test("forgets what is gone, with the order of what was in it", () => {
   expect(removePathFromOrder(ORDER, "/s", "/s/Topics/Grace")).toEqual({
     ...WITHOUT_GRACE,

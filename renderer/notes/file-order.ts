@@ -138,13 +138,12 @@ function mapKeysWithin(
   folderKey: string,
   update: (key: string, names: string[]) => [string, string[]] | null,
 ): FileOrder {
-  const keys = Object.keys(order);
-  if (!keys.some((key) => isWithin(folderKey, key))) return order;
-  return Object.fromEntries(
-    keys.flatMap((key) => {
-      const names = listOf(order, key);
-      const entry = isWithin(folderKey, key) ? update(key, names) : ([key, names] as const);
-      return entry ? [entry] : [];
-    }),
-  );
+  const entries = Object.entries(order);
+  const inside = entries.filter(([key]) => isWithin(folderKey, key));
+  if (inside.length === 0) return order;
+  return Object.fromEntries([
+    ...entries.filter(([key]) => !isWithin(folderKey, key)),
+    // Last, as a folder that has vanished may have left an entry under the new key.
+    ...inside.map(([key, names]) => update(key, names)).filter((entry) => entry !== null),
+  ]);
 }

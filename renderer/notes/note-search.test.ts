@@ -15,6 +15,8 @@ test.each([
   ["a misspelt word", "feith", ["Romans"]],
   ["any of several words", "peace gift", ["Grace", "Romans"]],
   ["a folder", "topics", ["Grace"]],
+  ["only the word before an apostrophe", "faith's", ["Romans"]],
+  ["only the word behind one", "t’İznik", ["Romans"]],
   ["a word with a letter that grows in lower case", "iznik", ["Romans"]],
   ["nothing for blanks", "  ", []],
   ["nothing of what could not be read", "unreadable", []],
@@ -26,6 +28,16 @@ test("tells where a word stands and how often", async () => {
   const [hit] = search(await buildSearchIndex(notes), "gift gift");
   expect(hit).toMatchObject({ path: "/study/Topics/Grace.md", name: "Grace", matchCount: 3 });
   expect(hit?.snippet[1]).toEqual({ text: "gift", highlight: true });
+});
+
+test.each([
+  ["an apostrophe, however it is written", "israel's", "The king is Israel’s own", "Israel’s"],
+  ["an accent, however it is stored", "k\u00e9sed", "Mercy is Ke\u0301sed", "K\u00e9sed"],
+])("marks a word with %s", async (_name, query, content, word) => {
+  const index = await buildSearchIndex([{ path: "/study/Word.md", content }]);
+  const [hit] = search(index, query);
+  expect(hit?.snippet.find(({ highlight }) => highlight)?.text).toBe(word);
+  expect(hit?.matchCount).toBe(1);
 });
 
 test("finds a long note once, by any of its words", async () => {

@@ -1,7 +1,7 @@
 import MiniSearch from "minisearch";
 import { basename, stripMarkdownExt } from "../../shared/paths";
 import type { FileReadResult } from "../../shared/study";
-import { extractTerms, lowerCaseInPlace } from "./search-query";
+import { extractTerms, listSpellings, lowerCaseInPlace } from "./search-query";
 import { forEachInSlices } from "./slices";
 import { buildSnippet, countMatches, type SnippetSegment } from "./snippets";
 
@@ -39,6 +39,9 @@ const LONGEST_DOC = 50_000;
 // could not be found.
 const WORD_RE = /[^\s\p{Z}\p{P}=`~|^<>$+]+/gu;
 
+// What "God's" and "l'amour" have beside their word.
+const ELIDED_LETTER_RE = /(?<=\p{L})['’]\p{L}(?!\p{L})|(?<!\p{L})\p{L}['’](?=\p{L})/gu;
+
 /**
  * An index of all notes that have a text. It fills in slices, some seconds for thousands of notes;
  * for what is saved meanwhile, refresh it with the texts as they are then.
@@ -50,7 +53,8 @@ export async function buildSearchIndex(
   const docs = new MiniSearch<SearchDoc>({
     fields: ["name", "path", "content"],
     storeFields: ["id", "path", "name", "content"],
-    tokenize: (text) => lowerCaseInPlace(text).match(WORD_RE) ?? [],
+    // macOS and some keyboards store "é" as two characters.
+    tokenize: (text) => lowerCaseInPlace(text.normalize("NFC")).match(WORD_RE) ?? [],
     processTerm: (term) => term,
     searchOptions: { boost: { name: 3, path: 1.5 }, prefix: true, fuzzy: 0.2 },
   });
@@ -100,9 +104,11 @@ export function updateSearchDoc({ saved }: NoteSearchIndex, path: string, text: 
 export function search(index: NoteSearchIndex, query: string): SearchHit[] {
   if (query.trim() === "") return [];
   takeInSaved(index);
-  const terms = Array.from(new Set(extractTerms(query)));
+  const terms = Array.from(new Set(extractTerms(query.normalize("NFC")).flatMap(listSpellings)));
   const hits = new Map<string, SearchHit>();
-  for (const { path, name, score } of index.docs.search(query)) {
+  // An "s" by itself would be found in every note, as the beginning of some word.
+  const words = query.replace(ELIDED_LETTER_RE, " ");
+  for (const { path, name, score } of index.docs.search(words)) {
     if (hits.has(path)) continue; // a long note counts by its best part
     // A common word is in every note, and a list shows a few: each is looked at when it is shown.
     let snippet: SnippetSegment[] | undefined;
@@ -169,5 +175,6 @@ function docId(path: string, part: number): string {
 function readText(index: NoteSearchIndex, path: string): string {
   return findDocs(index, path)
     .map(({ content }) => content)
-    .join("");
+    .join("")
+    .normalize("NFC");
 }

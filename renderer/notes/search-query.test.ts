@@ -22,6 +22,7 @@ test.each([
   ["a quote that never closes", "don't, stop", [["don't, stop", ["don't", "stop"], []]]],
   ["words with one apostrophe", "Rock’n’roll", [["Rock’n’roll", ["rock’n", "roll"], []]]],
   ["letters of any script", "İstanbul Ἰησοῦς", [["İstanbul Ἰησοῦς", ["istanbul", "ἰησοῦς"], []]]],
+  ["words with points and vowel signs", "חֶסֶד यीशु", [["חֶסֶד यीशु", ["חֶסֶד", "यीशु"], []]]],
   [
     "nothing between commas",
     "a,, ,b",

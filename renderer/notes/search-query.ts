@@ -8,6 +8,9 @@ export interface QueryGroup {
   phrases: string[];
 }
 
+// Hebrew's points and Hindi's vowels are marks (\p{M}): a word may hold them, but none begins so.
+const TERM_RE = /(?!\p{M})[\p{L}\p{M}\p{N}]+(?:['’][\p{L}\p{M}\p{N}]+)?/gu;
+
 export function extractQueryGroups(query: string): QueryGroup[] {
   return splitOnCommasOutsideQuotes(query)
     .map((chunk) => ({
@@ -25,7 +28,13 @@ export function flattenQueryGroupTerms(groups: readonly QueryGroup[]): string[] 
 
 /** The words in lower case; "don't" is one. */
 export function extractTerms(query: string): string[] {
-  return lowerCaseInPlace(query).match(/[\p{L}\p{N}]+(?:['’][\p{L}\p{N}]+)?/gu) ?? [];
+  return lowerCaseInPlace(query).match(TERM_RE) ?? [];
+}
+
+/** A word as it may stand in a text: books and our editor write another apostrophe than keyboards. */
+export function listSpellings(term: string): string[] {
+  const plain = term.replaceAll("’", "'");
+  return plain.includes("'") ? [plain, plain.replaceAll("'", "’")] : [term];
 }
 
 /**

@@ -4,6 +4,7 @@ import {
   extractQueryGroups,
   extractTerms,
   flattenQueryGroupTerms,
+  listSpellings,
   lowerCaseInPlace,
 } from "../../notes/search-query";
 import { forEachInSlices } from "../../notes/slices";
@@ -124,12 +125,6 @@ function holdsPhrases(text: string, phrases: readonly string[]): boolean {
   if (phrases.length === 0) return true;
   const words = normalizePhraseText(text);
   return phrases.every((phrase) => words.includes(phrase));
-}
-
-/** The text has its own apostrophe, the keyboard another. */
-function listSpellings(term: string): string[] {
-  const plain = term.replaceAll("’", "'");
-  return plain.includes("'") ? [plain, plain.replaceAll("'", "’")] : [term];
 }
 
 function compareResults(a: BibleSearchResult, b: BibleSearchResult): number {
