@@ -47,6 +47,7 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
  * this is the base to join it on: nothing counts as removed that may never have been seen.
  */
 export function keepCommon(a: string, b: string): string {
+  if (a === b) return a; // as nearly always: the words of a note of 200 KB take 50 ms
   const words = splitWords(a);
   const removals = listEdits(words, splitWords(b)).map((edit) => ({ ...edit, items: [] }));
   return applyEdits(words, removals).join("");

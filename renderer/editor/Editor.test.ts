@@ -78,6 +78,19 @@ test("Backspace removes the hidden front matter whole, and undo brings it back",
   expect(await readText(page)).toBe(`${FRONTMATTER}xone`);
 });
 
+test("one finds and replaces no words in the hidden front matter", async () => {
+  const { page } = await openEditor({ text: `${FRONTMATTER}one Ruth\ntwo Ruth` });
+  // Selects the word, then the next one like it, and there is no third.
+  await press(page, "End", "Control+d", "Control+d", "Control+d", "Control+d", "x");
+  expect(await readText(page)).toBe(`${FRONTMATTER}one x\ntwo x`);
+
+  await press(page, "Control+z", "Control+f");
+  await page.getByRole("textbox", { name: "Find" }).fill("Ruth");
+  await page.getByRole("textbox", { name: "Replace" }).fill("Boaz");
+  await page.getByRole("button", { name: "Replace all" }).click();
+  expect(await readText(page)).toBe(`${FRONTMATTER}one Boaz\ntwo Boaz`);
+});
+
 test("a note of nothing but front matter has a line to write on", async () => {
   const text = FRONTMATTER.trimEnd();
   const mounted = await openEditor({ text });

@@ -1,3 +1,4 @@
+import { forceParsing } from "@codemirror/language";
 import { EditorState } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from "react";
@@ -44,7 +45,7 @@ export function Editor(props: EditorProps) {
     const inputs = { smartTypography, bibleParser, onOpenWikilink, onCycleViewMode };
     const mode = { sourceMode, spellcheck: spellcheckNow.current };
     const left = findLeftEditor(note, pane, sourceMode);
-    const caret = sourceMode ? 0 : positionPastFrontmatter(note.text.toString());
+    const caret = sourceMode ? 0 : positionPastFrontmatter(note.text);
     const view = new EditorView({
       parent: areaRef.current ?? undefined,
       state: EditorState.create({
@@ -58,6 +59,7 @@ export function Editor(props: EditorProps) {
       }),
       scrollTo: left?.scroll,
     });
+    forceParsing(view); // or a busy machine shows plain Markdown at first
     viewRef.current = view;
     if (hadFocusRef.current) view.focus();
 

@@ -9,14 +9,15 @@ export function dividerDecorationPlugin() {
     ({ state: { doc, selection }, visibleRanges }) => {
       const { main } = selection;
       const decorations = [];
+      let number = 1; // of a line that is very long, several ranges may be in view
       for (const { from, to } of visibleRanges) {
-        for (let line = doc.lineAt(from); ; line = doc.line(line.number + 1)) {
-          if (HR_LINE_RE.test(line.text)) {
-            const isTouched = main.from <= line.to && main.to >= line.from;
-            decorations.push(dividerLine.range(line.from));
-            if (!isTouched) decorations.push(ornament.range(line.from, line.to));
-          }
-          if (line.to >= to) break;
+        const last = doc.lineAt(to).number;
+        for (number = Math.max(number, doc.lineAt(from).number); number <= last; number++) {
+          const line = doc.line(number);
+          if (!HR_LINE_RE.test(line.text)) continue;
+          const isTouched = main.from <= line.to && main.to >= line.from;
+          decorations.push(dividerLine.range(line.from));
+          if (!isTouched) decorations.push(ornament.range(line.from, line.to));
         }
       }
       return Decoration.set(decorations);

@@ -101,6 +101,7 @@ const FIND_PANEL_WORDS = {
   replace: "Replace",
   "replace all": "Replace all",
   close: "Close",
+  go: "Go",
 };
 
 /** Keys that mean something to the whole window. */

@@ -4,7 +4,7 @@ import { Editor } from "../editor/Editor";
 import type { EditorHandle } from "../editor/editor-handle";
 import { findLeftEditor } from "../editor/left-editors";
 import type { OpenNote } from "../notes/open-note";
-import { ReadingView } from "../reading/ReadingView";
+import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSettings } from "../stores/settings";
 import { useStore } from "../stores/store";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
@@ -84,11 +84,18 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
   const focusRequest = useStore(views.focusRequest);
   const titleRef = useRef<HTMLTextAreaElement>(null);
   const editorRef = useRef<EditorHandle>(null);
-  const pageRef = useRef<HTMLElement>(null);
+  const pageRef = useRef<PageHandle>(null);
   const takeEditor = useCallback(
     (editor: EditorHandle | null) => {
       editorRef.current = editor;
       views.registerEditor(groupId, editor);
+    },
+    [views, groupId],
+  );
+  const takePage = useCallback(
+    (page: PageHandle | null) => {
+      pageRef.current = page;
+      views.registerPage(groupId, page);
     },
     [views, groupId],
   );
@@ -150,7 +157,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
       >
         {isReading ? (
           <ReadingView
-            ref={pageRef}
+            ref={takePage}
             place={`${groupId} ${note.id}`}
             note={note}
             text={text}

@@ -16,8 +16,11 @@ export function InlineTitle({ path, onRename, onEnter, ref }: InlineTitleProps) 
   const name = stripMarkdownExt(basename(path));
   const nameRef = useRef(name);
   useLayoutEffect(() => {
+    const field = ref.current;
+    // One may be typing the next name while the last one is still on its way.
+    const isTypedIn = field === document.activeElement && field?.value !== nameRef.current;
     nameRef.current = name;
-    if (ref.current) ref.current.value = name;
+    if (field && !isTypedIn) field.value = name;
   }, [name, ref]);
 
   /** The note may have got another name while its renaming was refused. */

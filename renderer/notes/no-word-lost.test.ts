@@ -197,7 +197,7 @@ class Day {
   #changeFromOutside(): void {
     const note = this.#pick(this.#notes);
     const before = this.desk.disk.files.get(note?.path ?? "");
-    if (!note || before === undefined) return;
+    if (!note || !before) return; // it is being replaced
     const { from, to, insert } = this.#makeChange(before);
     this.#writeFromOutside(note, before, before.slice(0, from) + insert + before.slice(to));
   }
@@ -210,15 +210,19 @@ class Day {
     this.#announcements.push(note.path);
   }
 
-  /** For good, or to make it anew as some programs do when they save. */
+  /** For good, or to make it anew as some programs do when they save; others empty it for that. */
   #deleteFromOutside(): void {
     const note = this.#pick(this.#notes);
     const before = this.desk.disk.files.get(note?.path ?? "");
     if (!note || before === undefined || this.#isFiling) return;
     const text = `${before} ${this.#newWord()}`;
     const isSaving = this.#random() < 0.7;
-    this.#say(`another program deletes ${note.path}${isSaving ? " and makes it anew" : ""}`);
-    this.desk.disk.files.delete(note.path);
+    const isEmptied = isSaving && this.#random() < 0.5;
+    this.#say(
+      `another program ${isEmptied ? "empties" : "deletes"} ${note.path}${isSaving ? " and makes it anew" : ""}`,
+    );
+    if (isEmptied) this.desk.disk.files.set(note.path, "");
+    else this.desk.disk.files.delete(note.path);
     if (isSaving) {
       this.#isFiling = true;
       this.#endAbsence = () => {
@@ -226,6 +230,7 @@ class Day {
         this.#isFiling = false;
         this.#writeFromOutside(note, before, text);
       };
+      if (isEmptied) this.#announcements.push(note.path);
       setTimeout(() => this.#endAbsence(), 400);
     } else {
       note.isGone = true;
@@ -262,6 +267,7 @@ class Day {
     const note = this.#pick(this.#notes);
     const group = this.#pick(walkGroups(this.desk.workspace.getState().root));
     if (!note || !group) return;
+    if (this.desk.disk.files.get(note.path) === "") return; // nobody can tell it from an empty note
     this.#say(`opens ${note.path}`);
     void this.desk.opening.handleOpenFile(note.path, group.id);
   }

@@ -42,7 +42,7 @@ export class OpenNote extends Store<SaveProblem | null> implements EditableNote 
   revision = 0;
   /** Up to here no revision is to be written any more. */
   settled = 0;
-  /** Whether its file wasn't there when last asked for. */
+  /** Whether its file, or all that it said, wasn't there when last asked for. */
   isMissing = false;
   /** Whether it has been deleted or given up: whatever is still typed in it goes nowhere. */
   isClosed = false;

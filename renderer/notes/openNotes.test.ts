@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { Desk, type PaneEditor } from "../../test/harness/desk";
 import { subscribeToasts, type Toast } from "../ui/toasts";
 import { walkGroups } from "../workspace/tree";
+import type { OpenNotes } from "./openNotes";
 
 const RUTH = "/Study/Ruth.md";
 const JOHN = "/Study/John.md";
@@ -189,6 +190,20 @@ test("one can close a note without saving, pinned or not", async () => {
   expect(await readFile()).toBe("Ruth");
 });
 
+test.each([
+  ["its file has changed", (notes: OpenNotes) => notes.fileChanged("/Study/Naomi.md")],
+  ["files have come", (notes: OpenNotes) => notes.treeChanged()],
+])("a note that couldn't be read is tried again when %s", async (_name, tell) => {
+  const { desk, disk, notes } = await openRuth("Ruth");
+  await desk.finish(desk.opening.handleOpenFile("/Study/Naomi.md"));
+  disk.files.set("/Study/Naomi.md", "Naomi");
+  await desk.rest();
+  expect(desk.editors).toEqual([]);
+  tell(notes);
+  await desk.rest();
+  expect(desk.editors.map(({ text }) => text)).toEqual(["Naomi"]);
+});
+
 test("a file that has gone is looked for once more, and only made anew when asked", async () => {
   const { desk, disk, notes, note, editor, readFile } = await openRuth("Ruth");
   disk.files.delete(RUTH);
@@ -221,6 +236,28 @@ test("a rename keeps the editor, and the sentence goes on in the new file", asyn
   expect(disk.files.has(RUTH)).toBe(false);
 });
 
+test("a note can get another name while the first is still on its way", async () => {
+  const { desk, disk, notes } = await openRuth("Ruth");
+  const renamings = ["Namoi", "Naomi"].map((name) => notes.renameFile(RUTH, name));
+  expect(await desk.finish(Promise.all(renamings))).toEqual(["/Study/Namoi.md", "/Study/Naomi.md"]);
+  expect(Array.from(disk.files.keys())).toEqual([JOHN, "/Study/Naomi.md"]);
+});
+
+test("what closes waits for a renaming", async () => {
+  const { desk, notes, editor, listTabs } = await openRuth("Ruth");
+  void notes.renameFile(RUTH, "Naomi");
+  await desk.finish(notes.finish()); // as when the study closes
+  expect(listTabs()).toEqual(["/Study/Naomi.md"]);
+
+  void notes.renameFile("/Study/Naomi.md", "Ruth");
+  await desk.settle();
+  editor.write(" gleaned");
+  await desk.finish(
+    desk.opening.handleCloseTab(desk.workspace.getState().activeGroupId, "/Study/Naomi.md"),
+  );
+  expect(listTabs()).toEqual([]);
+});
+
 test("a note that gets the name of a lost file takes over what was still unsaved there", async () => {
   const { desk, disk, notes, editor } = await openRuth("Ruth");
   disk.files.delete(RUTH);
@@ -246,7 +283,7 @@ test("a deleted note does not come back, whatever is still typed in it", async (
 
 test("a text from elsewhere in the window reaches the editors and the file", async () => {
   const { notes, editor, readFile } = await openRuth("---\ntype: note\n---\nRuth");
-  notes.scheduleSave(RUTH, "---\ntype: sermon\n---\nRuth");
+  notes.scheduleSave(RUTH, "---\r\ntype: sermon\r\n---\r\nRuth");
   editor.write(" gleaned");
   expect(await readFile()).toBe("---\ntype: sermon\n---\nRuth gleaned");
 });

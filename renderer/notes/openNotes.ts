@@ -1,5 +1,6 @@
 import type { Api } from "../../shared/bridge-contract";
 import { joinTexts } from "../../shared/join-texts";
+import { withPlainLineEnds } from "../../shared/line-ends";
 import { basename, isSamePath, isWithin, stripMarkdownExt } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 import { Store } from "../stores/store";
@@ -104,7 +105,9 @@ export class OpenNotes extends Store<readonly OpenNote[]> {
   /** Gives an open note a new text, in its editors too, and saves it when the typing pauses. */
   scheduleSave = (path: TabPath, text: string): void => {
     const note = this.find(path);
-    if (note) this.#change(note, listDifferences(note.text.toString(), text), "person");
+    if (!note) return;
+    const changes = listDifferences(note.text.toString(), withPlainLineEnds(text));
+    this.#change(note, changes, "person");
   };
 
   /** The save that waits for the typing to pause. */
@@ -125,18 +128,26 @@ export class OpenNotes extends Store<readonly OpenNote[]> {
    * Waits for the last writes of the notes whose tabs are to close, or of all. Resolves false when one
    * can't be written: it is shown with the reason, and nothing must close.
    */
-  finish = async (paths: readonly TabPath[] = Array.from(this.#notes.keys())): Promise<boolean> => {
-    const stuck = await this.#settle(paths.flatMap((path) => this.find(path) ?? []));
-    if (stuck) this.show(stuck);
-    return stuck === null;
+  finish = async (paths?: readonly TabPath[]): Promise<boolean> => {
+    const closing = paths ?? Array.from(this.#notes.keys());
+    const stuck = await this.#settle(closing.flatMap((path) => this.find(path) ?? []));
+    if (stuck) {
+      this.show(stuck);
+      return false;
+    }
+    // What is being renamed still takes its tabs along, before the study's layout is written.
+    if (!paths) await this.#files.run(() => {});
+    return true;
   };
 
   /** Renames a note or folder on disk; open notes and tabs move along. Resolves with the new path. */
   renameFile = async (oldPath: string, newName: string): Promise<string> => {
+    const note = this.find(oldPath);
     let newPath = oldPath;
     await this.changeFiles(oldPath, async () => {
-      newPath = await this.#backEnd.renameFile(oldPath, newName);
-      return followRename(oldPath, newPath);
+      const path = note?.path ?? oldPath; // an earlier renaming may only just have ended
+      newPath = await this.#backEnd.renameFile(path, newName);
+      return followRename(path, newPath);
     });
     return newPath;
   };
@@ -162,11 +173,13 @@ export class OpenNotes extends Store<readonly OpenNote[]> {
     for (const note of this.#notes.values()) {
       if (isSamePath(note.path, path)) void this.#files.look(note);
     }
+    this.#readFailedAgain();
   };
 
   /** Files have come or gone: perhaps those of open notes. */
   treeChanged = (): void => {
     for (const note of this.#notes.values()) void this.#files.look(note);
+    this.#readFailedAgain();
   };
 
   /** Tries once more to write a note, and makes its file anew if that has gone. */
@@ -207,6 +220,13 @@ export class OpenNotes extends Store<readonly OpenNote[]> {
       this.#backEnd.writeFile(note.path, note.fileText, { texts, isLast: true }).catch(() => {}); // nobody is left to tell
     }
   };
+
+  /** Tries the notes again that could not be read, as their files may have been mended. */
+  #readFailedAgain(): void {
+    for (const [path, { error }] of this.#workspace.getState().contents) {
+      if (error !== null) void this.loadFileContent(path);
+    }
+  }
 
   #takeReport = (note: OpenNote, changes: readonly TextChange[], report: Report): void => {
     this.#change(note, changes, "person", report);

@@ -10,7 +10,7 @@ import type { TextChange } from "./editor-port";
 import type { OpenNote } from "./open-note";
 
 const RETRY_MS = 5000;
-/** Many programs save a file by deleting it and making it anew. */
+/** Many programs save a file by deleting it and making it anew, or empty it before they write. */
 const RETURN_MS = 1000;
 /** How soon to ask again whether an input method has finished. */
 const COMPOSING_MS = 200;
@@ -42,7 +42,7 @@ export class SaveQueue {
   }
 
   /** Runs a step while nothing else touches a file. */
-  run<Result>(step: () => Promise<Result>): Promise<Result> {
+  run<Result>(step: () => Result | Promise<Result>): Promise<Result> {
     return this.#queue.run(step);
   }
 
@@ -120,7 +120,7 @@ export class SaveQueue {
   async #look(note: OpenNote, isSecondLook = false): Promise<boolean> {
     if (note.isClosed || note.disk === null) return false;
     try {
-      return this.#takeIn(note, await this.#backEnd.readFile(note.path));
+      return this.#takeIn(note, await this.#backEnd.readFile(note.path), isSecondLook);
     } catch (error) {
       if (errorText(error).startsWith("ENOENT")) this.#miss(note, isSecondLook);
       else this.#fail(note, error);
@@ -129,10 +129,15 @@ export class SaveQueue {
   }
 
   /** Joins the note with what its file says. Returns false when that has to wait. */
-  #takeIn(note: OpenNote, found: string): boolean {
+  #takeIn(note: OpenNote, found: string, isSecondLook = false): boolean {
     if (note.isClosed || note.disk === null) return false;
+    const isNews = found !== note.disk && found !== note.sent;
+    if (isNews && found === "" && !(note.isMissing && isSecondLook)) {
+      this.#miss(note); // its new text may be about to come
+      return false;
+    }
     note.isMissing = false;
-    if (found !== note.disk && found !== note.sent) {
+    if (isNews) {
       if (note.isComposing) {
         this.#lookLater(note, COMPOSING_MS);
         return false;
@@ -155,21 +160,22 @@ export class SaveQueue {
   #miss(note: OpenNote, isSecondLook = false): void {
     if (note.getState()?.kind === "gone" || (note.isMissing && isSecondLook)) {
       note.setState({ kind: "gone" });
-      this.#lookLater(note, RETRY_MS);
+      this.#lookLater(note, RETRY_MS, { isSecondLook: true });
     } else if (!note.isMissing) {
-      this.#lookLater(note, RETURN_MS);
+      this.#lookLater(note, RETURN_MS, { isSecondLook: true });
     }
     note.isMissing = true;
   }
 
   #fail(note: OpenNote, error: unknown): void {
+    note.isMissing = false; // nobody knows
     note.setState({ kind: "unsaved", reason: errorText(error) });
     this.#lookLater(note, RETRY_MS);
   }
 
-  #lookLater(note: OpenNote, delayMs: number): void {
+  #lookLater(note: OpenNote, delayMs: number, options?: { isSecondLook: boolean }): void {
     clearTimeout(this.#timers.get(note));
-    const look = () => void this.look(note, { isSecondLook: true });
+    const look = () => void this.look(note, options);
     this.#timers.set(note, setTimeout(look, delayMs));
   }
 }

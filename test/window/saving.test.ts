@@ -111,6 +111,19 @@ test("a rename by the title keeps the editor, and nothing typed meanwhile is los
   expect(await textOf(left)).toBe(await readFile(join(study, "Naomi.md"), "utf8"));
 });
 
+test("one can type another name while the last one is still on its way", async () => {
+  const { page, study, hold } = await openRuth("one");
+  const title = page.getByRole("textbox", { name: "Note title" }).first();
+  const goOn = hold();
+  await title.fill("Namoi");
+  await title.press("Enter");
+  await title.fill("Nao");
+  goOn();
+  await page.getByRole("tab", { name: "Namoi" }).first().waitFor();
+  await page.keyboard.type("mi\n");
+  await expect.poll(() => readdir(study), PATIENTLY).toEqual([".quillmarsh", "Naomi.md"]);
+});
+
 test("a window that closes right after a key has said its last words", async () => {
   const { page, left, readNote, closeWindow } = await openRuth(
     `${"a long note ".repeat(20_000)}\n`,

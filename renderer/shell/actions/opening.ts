@@ -1,9 +1,4 @@
-import type {
-  LeftSidebarPanel,
-  NavHistoryEntry,
-  PaneSplit,
-  TabPath,
-} from "../../../shared/workspace";
+import type { LeftSidebarPanel, NavHistoryEntry, TabPath } from "../../../shared/workspace";
 import type { OpenNotes } from "../../notes/openNotes";
 import { isSpecialPath } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
@@ -50,10 +45,6 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
       dispatch({ type: "SPLIT_GROUP", groupId, direction: "horizontal" });
     },
 
-    handleSplitGroup(groupId: string, direction: PaneSplit["direction"]): void {
-      dispatch({ type: "SPLIT_GROUP", groupId, direction });
-    },
-
     handleActivateTab(groupId: string, path: TabPath): void {
       dispatch({ type: "ACTIVATE_TAB", groupId, path });
       void notes.loadFileContent(path);
@@ -61,7 +52,9 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
 
     /** Closes a tab once its note is written; one that can't be stays open. */
     async handleCloseTab(groupId: string, path: TabPath): Promise<void> {
-      if (await notes.finish([path])) dispatch({ type: "CLOSE_TAB", groupId, path });
+      const note = notes.find(path); // it may get another name before it is written
+      if (!(await notes.finish([path]))) return;
+      dispatch({ type: "CLOSE_TAB", groupId, path: note?.path ?? path });
     },
 
     handleFocusGroup(groupId: string): void {
