@@ -6,11 +6,9 @@ import { Scripture } from "../scripture/scripture";
 import { NoteViews } from "../shell/note-views";
 import { useStore } from "../stores/store";
 import { IconButton, SplitSquareHorizontalIcon } from "../ui/icons";
-import { findHoistedSplitGroups, HoistedTabBars } from "./panes/HoistedTabBars";
 import type { PaneInputs } from "./panes/pane-inputs";
-import { WorkspacePanes } from "./panes/WorkspacePanes";
+import { WorkspaceView } from "./panes/WorkspaceView";
 import { GroupTabBar } from "./tabs/GroupTabBar";
-import { TabBand } from "./tabs/TabBand";
 import { WorkspaceDnd } from "./tabs/WorkspaceDnd";
 import { findFirstGroup } from "./tree";
 import { Workspace } from "./workspace";
@@ -23,12 +21,20 @@ interface WorkspaceStageProps {
   onAsked?: (request: string, target: string) => void;
 }
 
+/** Floats over the top, as the window's own does. */
+const HEADER = {
+  position: "absolute",
+  inset: "0 0 auto",
+  zIndex: 1,
+  display: "flex",
+  height: 44,
+} as const;
+
 /** Tabs and panes as they stand in the window, without the rest of it, for their tests. */
 export function WorkspaceStage({ root, notes = {}, onAsked }: WorkspaceStageProps) {
   const [workspace] = useState(() => openWorkspace(root));
   const [inputs] = useState(() => makeInputs(workspace, notes, onAsked));
   const state = useStore(workspace);
-  const hoisted = findHoistedSplitGroups(state.root);
   return (
     <WorkspaceDnd
       root={state.root}
@@ -39,7 +45,7 @@ export function WorkspaceStage({ root, notes = {}, onAsked }: WorkspaceStageProp
       <div style={{ display: "flex", flexDirection: "column", height: "100%" }}>
         <IconButton
           title="Split pane"
-          style={{ position: "fixed", top: 4, right: 4, zIndex: 1 }}
+          style={{ position: "fixed", top: 4, right: 4, zIndex: 2 }}
           onClick={() => {
             const groupId = workspace.getState().activeGroupId;
             workspace.dispatch({ type: "SPLIT_GROUP", groupId, direction: "horizontal" });
@@ -47,28 +53,12 @@ export function WorkspaceStage({ root, notes = {}, onAsked }: WorkspaceStageProp
         >
           <SplitSquareHorizontalIcon size={18} />
         </IconButton>
-        {hoisted ? (
-          <HoistedTabBars
-            hoistedSplitGroups={hoisted}
-            activeGroupId={state.activeGroupId}
-            leftSidebarOpen={state.leftSidebarOpen}
-            rightSidebarOpen={state.rightSidebarOpen}
-            inputs={inputs}
-          />
-        ) : (
-          <TabBand>
-            {state.root.kind === "tabs" && (
-              <GroupTabBar group={state.root} size="large" inputs={inputs} />
-            )}
-          </TabBand>
+        {state.root.kind === "tabs" && (
+          <div style={HEADER}>
+            <GroupTabBar group={state.root} size="large" inputs={inputs} />
+          </div>
         )}
-        <WorkspacePanes
-          root={state.root}
-          activeGroupId={state.activeGroupId}
-          contents={state.contents}
-          canvasFocusMode={false}
-          inputs={inputs}
-        />
+        <WorkspaceView {...state} canvasFocusMode={false} inputs={inputs} />
       </div>
     </WorkspaceDnd>
   );

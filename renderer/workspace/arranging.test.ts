@@ -208,9 +208,13 @@ test("the divider follows the mouse and the arrow keys, and stops in time", asyn
   const { page } = await mountWorkspace(sideBySide(group("1", "A*"), group("2", "B*")));
   const divider = page.getByRole("separator");
   const share = () => divider.getAttribute("aria-valuenow");
-  await drag(page, await centerOf(divider), { x: 300, y: 200 });
-  expect(await share()).toBe("30");
+  await divider.hover();
+  await page.mouse.down();
+  await page.mouse.move(300, 200, { steps: 4 });
   expect((await centerOf(divider)).x).toBe(300);
+  expect((await page.getByLabel("Navigate back").last().boundingBox())?.x).toBe(300); // in its strip
+  await page.mouse.up();
+  expect(await share()).toBe("30");
 
   await divider.focus();
   await page.keyboard.press("ArrowRight");

@@ -11,7 +11,7 @@ function pushCapped(list: NavHistoryEntry[] = [], entry?: NavHistoryEntry): NavH
 export function navigateTo(group: TabGroup, to: TabPath, from?: NavHistoryEntry): TabGroup {
   if (group.activeTab === to) return group;
   const { pendingRestore: _, ...rest } = group;
-  const back = pushCapped(group.history?.back, from);
+  const back = pushCapped(group.history?.back, placeLeft(group, from));
   return { ...rest, ...show(group, to), history: { back, forward: [] } };
 }
 
@@ -27,7 +27,7 @@ export function navigate(
   const history = {
     ...group.history,
     [direction]: group.history[direction].slice(0, -1),
-    [opposite]: pushCapped(group.history[opposite], from),
+    [opposite]: pushCapped(group.history[opposite], placeLeft(group, from)),
   };
   return { ...group, ...show(group, target.path), history, pendingRestore: target };
 }
@@ -36,6 +36,14 @@ export function clearPendingRestore(group: TabGroup): TabGroup {
   if (!group.pendingRestore) return group;
   const { pendingRestore: _, ...rest } = group;
   return rest;
+}
+
+/** Who leaves a note before its text has come was still on the way to the place remembered in it. */
+function placeLeft(
+  { pendingRestore }: TabGroup,
+  from?: NavHistoryEntry,
+): NavHistoryEntry | undefined {
+  return pendingRestore?.path === from?.path ? pendingRestore : from;
 }
 
 function show({ tabs }: TabGroup, path: TabPath): Pick<TabGroup, "tabs" | "activeTab"> {

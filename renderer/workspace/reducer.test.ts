@@ -153,6 +153,11 @@ test.each<[string, string, WorkspaceAction]>([
   ["nobody had that note", "> A*", { type: "REMOVE_PATH", path: "X" }],
   ["nothing lies behind", "> A*", { type: "NAVIGATE_BACK", groupId: "g1" }],
   ["navigating to where one is", "> A*", { type: "NAVIGATE_TO", groupId: "g1", to: "A" }],
+  [
+    "the divider stands there already",
+    "> A* | B*",
+    { type: "RESIZE_SPLIT", splitId: "s-g1", sizes: [2, 2] },
+  ],
   ["the sidebar is closed already", "> A*", { type: "SET_LEFT_SIDEBAR", open: false }],
 ])("changes nothing when %s", (_name, before, action) => {
   const state = workspace(before);
@@ -212,6 +217,19 @@ test("goes back and forward with caret and scroll, through renamed and deleted n
   state = run(state, { type: "NAVIGATE_FORWARD", groupId: "g1", from: at("B", 1) });
   expect(describe(state)).toBe("> N* B");
   expect(group(state).history).toEqual({ back: [at("B", 1)], forward: [] });
+});
+
+test("a note left before its text has come keeps its place", () => {
+  const step = (state: WorkspaceState, type: "NAVIGATE_BACK" | "NAVIGATE_FORWARD", from: string) =>
+    workspaceReducer(state, { type, groupId: "g1", from: { path: from } });
+  const state = workspace("> C*");
+  const back = [{ path: "A" }, { path: "B", cursor: 9 }];
+  state.root = { ...(state.root as TabGroup), history: { back, forward: [] } };
+
+  const passedB = step(step(state, "NAVIGATE_BACK", "C"), "NAVIGATE_BACK", "B");
+  expect(describe(passedB)).toBe("> C B A*");
+  const { root } = step(passedB, "NAVIGATE_FORWARD", "A");
+  expect(root).toMatchObject({ activeTab: "B", pendingRestore: { path: "B", cursor: 9 } });
 });
 
 test("remembers the last twenty places", () => {

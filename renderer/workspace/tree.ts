@@ -39,7 +39,8 @@ export function resizeSplit(root: PaneNode, id: string, [a, b]: [number, number]
   if (root.kind === "tabs") return root;
   if (root.id === id) {
     const sum = a + b || 1;
-    return { ...root, sizes: [a / sum, b / sum] };
+    const sizes: PaneSplit["sizes"] = [a / sum, b / sum];
+    return sizes.every((size, i) => size === root.sizes[i]) ? root : { ...root, sizes };
   }
   const [first, second] = root.children;
   return withChildren(root, resizeSplit(first, id, [a, b]), resizeSplit(second, id, [a, b]));
@@ -84,12 +85,12 @@ export function removeGroupAndCollapse(
   if (first.id === id) return { root: second, fallbackGroupId: findFirstGroup(second).id };
   if (second.id === id) return { root: first, fallbackGroupId: findFirstGroup(first).id };
 
-  const inFirst = first.kind === "split" ? removeGroupAndCollapse(first, id) : null;
-  if (inFirst && inFirst.root !== first) {
+  const inFirst = removeGroupAndCollapse(first, id);
+  if (inFirst.root !== first) {
     return { ...inFirst, root: withChildren(root, inFirst.root, second) };
   }
-  const inSecond = second.kind === "split" ? removeGroupAndCollapse(second, id) : null;
-  if (inSecond && inSecond.root !== second) {
+  const inSecond = removeGroupAndCollapse(second, id);
+  if (inSecond.root !== second) {
     return { ...inSecond, root: withChildren(root, first, inSecond.root) };
   }
   return { root, fallbackGroupId: findFirstGroup(root).id };

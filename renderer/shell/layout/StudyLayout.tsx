@@ -5,12 +5,10 @@ import type { PanelActions } from "../../sidebar/panel-context";
 import { useStore } from "../../stores/store";
 import { ToastContainer } from "../../ui/ToastContainer";
 import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
-import { findHoistedSplitGroups, HoistedTabBars } from "../../workspace/panes/HoistedTabBars";
 import type { PaneInputs } from "../../workspace/panes/pane-inputs";
-import { WorkspacePanes } from "../../workspace/panes/WorkspacePanes";
+import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
 import type { WorkspaceState } from "../../workspace/reducer";
 import { isCanvasPath } from "../../workspace/tab-paths";
-import { TabBand } from "../../workspace/tabs/TabBand";
 import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
@@ -73,7 +71,6 @@ export function StudyLayout({
   const { root, activeGroupId, leftSidebarOpen, leftSidebarPanel } = workspace;
   const activeFilePath = findGroup(root, activeGroupId)?.activeTab ?? null;
   const isFrameHidden = canvasFocusMode && isCanvasPath(activeFilePath);
-  const hoistedSplitGroups = findHoistedSplitGroups(root);
 
   const rightSidebar = chooseRightSidebar(activeFilePath);
   const rightSidebarOpen = workspace.rightSidebarOpen && rightSidebars[rightSidebar] !== undefined;
@@ -114,22 +111,12 @@ export function StudyLayout({
             </>
           )}
           <main className={styles.main} data-tour="editor-area">
-            {!isFrameHidden &&
-              (hoistedSplitGroups ? (
-                <HoistedTabBars
-                  hoistedSplitGroups={hoistedSplitGroups}
-                  activeGroupId={activeGroupId}
-                  leftSidebarOpen={leftSidebarOpen}
-                  rightSidebarOpen={rightSidebarOpen}
-                  inputs={paneInputs}
-                />
-              ) : (
-                <TabBand />
-              ))}
-            <WorkspacePanes
+            <WorkspaceView
               root={root}
               activeGroupId={activeGroupId}
               contents={workspace.contents}
+              leftSidebarOpen={leftSidebarOpen}
+              rightSidebarOpen={rightSidebarOpen}
               canvasFocusMode={isFrameHidden}
               inputs={paneInputs}
             />

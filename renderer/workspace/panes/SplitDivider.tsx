@@ -3,11 +3,17 @@ import type { PaneSplit } from "../../../shared/workspace";
 import type { Area } from "./placement";
 import styles from "./SplitDivider.module.css";
 
-interface SplitDividerProps {
+export interface DividerActions {
+  /** Hears each step of a drag. */
+  onMoveDivider: (splitId: string, sizes: PaneSplit["sizes"]) => void;
+  /** Hears where the divider has come to rest. */
+  onResizeSplit: (splitId: string, sizes: PaneSplit["sizes"]) => void;
+}
+
+interface SplitDividerProps extends DividerActions {
   split: PaneSplit;
   /** What the split divides. */
   area: Area;
-  onResize: (splitId: string, sizes: [number, number]) => void;
 }
 
 const SMALLEST_SHARE = 0.1;
@@ -15,17 +21,12 @@ const SMALLEST_SHARE = 0.1;
 const KEY_STEP = 0.02;
 
 /** The line between two panes, which the pointer or the arrow keys move. */
-export function SplitDivider({ split, area, onResize }: SplitDividerProps) {
+export function SplitDivider({ split, area, onMoveDivider, onResizeSplit }: SplitDividerProps) {
   const isSideBySide = split.direction === "horizontal";
   const share = split.sizes[0];
   const [drag, setDrag] = useState<{ from: number; share: number; extent: number } | null>(null);
   const place = isSideBySide ? area.left + area.width * share : area.top + area.height * share;
   const pointerPlace = (event: PointerEvent) => (isSideBySide ? event.clientX : event.clientY);
-
-  function resize(share: number) {
-    const first = Math.min(Math.max(share, SMALLEST_SHARE), 1 - SMALLEST_SHARE);
-    onResize(split.id, [first, 1 - first]);
-  }
 
   function beginDrag(event: PointerEvent<HTMLElement>) {
     const panes = event.currentTarget.parentElement;
@@ -40,7 +41,18 @@ export function SplitDivider({ split, area, onResize }: SplitDividerProps) {
     const [less, more] = isSideBySide ? ["ArrowLeft", "ArrowRight"] : ["ArrowUp", "ArrowDown"];
     if (event.key !== less && event.key !== more) return;
     event.preventDefault();
-    resize(share + (event.key === more ? KEY_STEP : -KEY_STEP));
+    onResizeSplit(split.id, sizesFor(share + (event.key === more ? KEY_STEP : -KEY_STEP)));
+  }
+
+  function moveByPointer(event: PointerEvent) {
+    if (!drag) return;
+    const moved = (pointerPlace(event) - drag.from) / drag.extent;
+    onMoveDivider(split.id, sizesFor(drag.share + moved));
+  }
+
+  function endDrag() {
+    setDrag(null);
+    onResizeSplit(split.id, split.sizes);
   }
 
   return (
@@ -63,14 +75,17 @@ export function SplitDivider({ split, area, onResize }: SplitDividerProps) {
       onKeyDown={moveByKey}
       onMouseDown={(event) => event.preventDefault()}
       onPointerDown={beginDrag}
-      onPointerMove={(event) =>
-        drag && resize(drag.share + (pointerPlace(event) - drag.from) / drag.extent)
-      }
-      onLostPointerCapture={() => setDrag(null)}
+      onPointerMove={moveByPointer}
+      onLostPointerCapture={endDrag}
     >
       {drag && <div className={styles.cover} />}
     </div>
   );
+}
+
+function sizesFor(share: number): PaneSplit["sizes"] {
+  const first = Math.min(Math.max(share, SMALLEST_SHARE), 1 - SMALLEST_SHARE);
+  return [first, 1 - first];
 }
 
 const percent = (share: number) => `${share * 100}%`;

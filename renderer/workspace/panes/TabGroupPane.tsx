@@ -36,7 +36,8 @@ export const TabGroupPane = memo(function TabGroupPane({
       className={styles.pane}
       data-focused={(isSplit && isFocused) || undefined}
       onMouseDown={focusGroup}
-      // Not when it gets the keyboard's focus, which a dialog that closes gives back to any pane.
+      // Not when it gets the keyboard's focus, which a dialog that closes gives back to any pane. Nor
+      // with a shortcut: right after a split it comes from the old pane, but means the new one.
       onKeyDown={(event) => {
         if (!event.ctrlKey && !event.metaKey) focusGroup();
       }}

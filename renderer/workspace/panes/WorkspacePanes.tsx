@@ -1,17 +1,15 @@
 import type { CSSProperties } from "react";
-import type { PaneNode, TabPath } from "../../../shared/workspace";
-import type { TabContent } from "../reducer";
+import type { WorkspaceState } from "../reducer";
 import { findHoistedSplitGroups } from "./HoistedTabBars";
 import type { PaneInputs } from "./pane-inputs";
 import { type Area, placePanes } from "./placement";
-import { SplitDivider } from "./SplitDivider";
+import { type DividerActions, SplitDivider } from "./SplitDivider";
 import { TabGroupPane } from "./TabGroupPane";
 import styles from "./WorkspacePanes.module.css";
 
-interface WorkspacePanesProps {
-  root: PaneNode;
-  activeGroupId: string;
-  contents: ReadonlyMap<TabPath, TabContent>;
+interface WorkspacePanesProps
+  extends Pick<WorkspaceState, "root" | "activeGroupId" | "contents">,
+    DividerActions {
   /** Whether the window hides its frame for a canvas. */
   canvasFocusMode: boolean;
   inputs: PaneInputs;
@@ -30,6 +28,8 @@ export function WorkspacePanes({
   contents,
   canvasFocusMode,
   inputs,
+  onMoveDivider,
+  onResizeSplit,
 }: WorkspacePanesProps) {
   const { groups, splits } = placePanes(root);
   const isSplit = root.kind === "split";
@@ -49,7 +49,13 @@ export function WorkspacePanes({
         </div>
       ))}
       {splits.map(({ split, area }) => (
-        <SplitDivider key={split.id} split={split} area={area} onResize={inputs.onResizeSplit} />
+        <SplitDivider
+          key={split.id}
+          split={split}
+          area={area}
+          onMoveDivider={onMoveDivider}
+          onResizeSplit={onResizeSplit}
+        />
       ))}
     </div>
   );

@@ -52,8 +52,8 @@ const VIEWS = [
   view(readChapter, ({ book, chapter }, { groupId, inputs: { scripture } }) => (
     <ChapterTab groupId={groupId} book={book} chapter={chapter} scripture={scripture} />
   )),
-  view(readVerse, ({ ref }, { inputs: { scripture } }) => (
-    <VerseTab verseRef={ref} scripture={scripture} />
+  view(readVerse, ({ ref }, { groupId, inputs: { scripture } }) => (
+    <VerseTab groupId={groupId} verseRef={ref} scripture={scripture} />
   )),
   view(when(isGraphPath), comingLater("the graph")),
   view(when(isBibleSearchGraphPath), comingLater("the graph of a search")),

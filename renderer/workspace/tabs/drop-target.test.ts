@@ -44,6 +44,7 @@ test.each<[string, string, string | null, [string, number] | null]>([
   ["onto a strip elsewhere", tabDndId("g1", "A"), groupDndId("g2"), ["g2", 1]],
   ["onto nothing", tabDndId("g1", "A"), null, null],
   ["onto a pane that has gone", tabDndId("g1", "A"), groupDndId("g9"), null],
+  ["whose note was deleted meanwhile", tabDndId("g1", "D"), groupDndId("g2"), null],
 ])("drops a tab %s", (_name, dragged, target, outcome) => {
   const move = planDrop(ROOT, dragged, target);
   expect(move && [move.toGroupId, move.toIndex]).toEqual(outcome);

@@ -63,13 +63,13 @@ export function planDrop(
   const to = parseDndId(target);
   if (from?.path === undefined || !to) return null;
   const tabs = findGroup(root, to.groupId)?.tabs;
-  if (!tabs) return null;
+  const isThere = findGroup(root, from.groupId)?.tabs.includes(from.path);
+  if (!tabs || !isThere) return null; // either may have gone while the tab was in the air
 
   const isOwnStrip = from.groupId === to.groupId;
   const end = isOwnStrip ? tabs.length - 1 : tabs.length;
   const toIndex = to.path === undefined ? end : tabs.indexOf(to.path);
-  const oldIndex = isOwnStrip ? tabs.indexOf(from.path) : null;
-  if (toIndex < 0 || oldIndex === -1 || oldIndex === toIndex) return null;
+  if (toIndex < 0 || (isOwnStrip && tabs[toIndex] === from.path)) return null;
   return { path: from.path, fromGroupId: from.groupId, toGroupId: to.groupId, toIndex };
 }
 

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { flushSync } from "react-dom";
+import type { PaneSplit } from "../../../shared/workspace";
+import type { WorkspaceState } from "../reducer";
+import { TabBand } from "../tabs/TabBand";
+import { resizeSplit } from "../tree";
+import { findHoistedSplitGroups, HoistedTabBars } from "./HoistedTabBars";
+import type { PaneInputs } from "./pane-inputs";
+import { WorkspacePanes } from "./WorkspacePanes";
+
+interface WorkspaceViewProps extends Pick<WorkspaceState, "root" | "activeGroupId" | "contents"> {
+  /** While a column is closed, the header's buttons float over the strips. */
+  leftSidebarOpen: boolean;
+  rightSidebarOpen: boolean;
+  /** Whether the window hides its frame, strips included, for a canvas. */
+  canvasFocusMode: boolean;
+  inputs: PaneInputs;
+}
+
+/**
+ * The panes, and above them the strips of two that stand side by side.
+ *
+ * A moving divider draws these alone anew, sixty times a second. The rest of the window, and the
+ * layout's file, hear of it when it is let go.
+ */
+export function WorkspaceView({
+  root: restingRoot,
+  activeGroupId,
+  contents,
+  leftSidebarOpen,
+  rightSidebarOpen,
+  canvasFocusMode,
+  inputs,
+}: WorkspaceViewProps) {
+  const [moving, setMoving] = useState<Pick<PaneSplit, "id" | "sizes"> | null>(null);
+  const root = moving ? resizeSplit(restingRoot, moving.id, moving.sizes) : restingRoot;
+  const hoistedSplitGroups = findHoistedSplitGroups(root);
+  return (
+    <>
+      {!canvasFocusMode &&
+        (hoistedSplitGroups ? (
+          <HoistedTabBars
+            hoistedSplitGroups={hoistedSplitGroups}
+            activeGroupId={activeGroupId}
+            leftSidebarOpen={leftSidebarOpen}
+            rightSidebarOpen={rightSidebarOpen}
+            inputs={inputs}
+          />
+        ) : (
+          <TabBand />
+        ))}
+      <WorkspacePanes
+        root={root}
+        activeGroupId={activeGroupId}
+        contents={contents}
+        canvasFocusMode={canvasFocusMode}
+        inputs={inputs}
+        onMoveDivider={(id, sizes) => flushSync(() => setMoving({ id, sizes }))} // else a frame late
+        onResizeSplit={(id, sizes) => {
+          inputs.onResizeSplit(id, sizes);
+          setMoving(null);
+        }}
+      />
+    </>
+  );
+}
