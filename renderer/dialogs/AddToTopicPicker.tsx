@@ -1,9 +1,10 @@
-import { type MouseEvent, useEffect, useId, useRef, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import type { VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
 import type { TopicFolder } from "../notes/topics";
 import styles from "./AddToTopicPicker.module.css";
 import { Modal } from "./Modal";
+import { keepFocusInField, PickerField } from "./PickerField";
 
 /** Where a new note about a verse goes. */
 export type TopicChoice =
@@ -63,19 +64,13 @@ export function AddToTopicPicker({ verseRef, topics, onCancel, onSelect }: AddTo
         <span className={styles.label}>Add to topic</span>
         <span className={styles.reference}>{formatVerseSpec(verseRef)}</span>
       </header>
-      <input
-        className={styles.field}
-        role="combobox"
-        aria-label="Topic"
-        aria-expanded
-        aria-controls={listId}
-        aria-activedescendant={`${listId}-${cursor}`}
+      <PickerField
         placeholder="Type to filter topics, or type a new topic name…"
-        value={query}
-        onChange={(event) => setQuery(event.target.value)}
-        data-autofocus
-        spellCheck={false}
-        autoComplete="off"
+        query={query}
+        onChange={setQuery}
+        listId={listId}
+        current={cursor}
+        className={styles.field}
       />
       <div
         ref={listRef}
@@ -164,8 +159,4 @@ function RowLabel({ row }: { row: TopicChoice }) {
         </span>
       );
   }
-}
-
-function keepFocusInField(event: MouseEvent): void {
-  event.preventDefault();
 }

@@ -64,6 +64,26 @@ test("of the open dialogs only the last one hears the keys", async () => {
   expect(await note.inputValue()).toBe("In the beginning!");
 });
 
+test("a key that is still held when its dialog has closed does nothing more", async () => {
+  const { page, note, dialog, done } = await mountDialogs();
+  const pressLong = async (key: string) => {
+    for (let i = 0; i < 3; i++) await page.keyboard.down(key);
+    await page.keyboard.up(key);
+  };
+  await page.keyboard.press("Control+o");
+  await pressLong("Enter");
+  expect(await note.inputValue()).toBe("In the beginning");
+
+  await page.keyboard.press("Control+p");
+  await page.keyboard.type("delete");
+  await pressLong("Enter");
+  await dialog('Move "Psalm 23.md" to the system trash?').waitFor();
+  await page.keyboard.press("Control+o");
+  await pressLong("Escape");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => done).toEqual(["opened /study/Psalm 1.md", "agreed: true"]);
+});
+
 test("a dialog takes the keys from an open menu, which goes", async () => {
   const { page, note, dialog, done } = await mountDialogs();
   await note.click({ button: "right" });

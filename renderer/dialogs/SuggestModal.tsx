@@ -1,14 +1,7 @@
-import {
-  type MouseEvent,
-  type ReactNode,
-  useId,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { type ReactNode, useId, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { defaultFilter, rankItems } from "./default-filter";
 import { Modal } from "./Modal";
+import { keepFocusInField, PickerField } from "./PickerField";
 import styles from "./SuggestModal.module.css";
 
 const ROW_HEIGHT = 56;
@@ -97,20 +90,13 @@ function Suggestions<Item>({
       topPad="18vh"
       onKeyDown={hearKey}
     >
-      <input
-        className={styles.field}
-        role="combobox"
-        aria-expanded
-        aria-controls={listId}
-        aria-activedescendant={results.length > 0 ? `${listId}-${selected}` : undefined}
+      <PickerField
         placeholder={placeholder ?? "Type to search…"}
-        value={query}
-        onChange={(event) => setQuery(event.target.value)}
-        data-autofocus
-        spellCheck={false}
-        autoComplete="off"
-        autoCorrect="off"
-        autoCapitalize="off"
+        query={query}
+        onChange={setQuery}
+        listId={listId}
+        current={results.length > 0 ? selected : null}
+        className={styles.field}
       />
       {results.length === 0 && <p className={styles.empty}>{emptyText}</p>}
       <div
@@ -175,8 +161,4 @@ function scrollToRow(scroller: HTMLElement, index: number): void {
   const top = index * ROW_HEIGHT;
   const lowest = top + ROW_HEIGHT - scroller.clientHeight;
   scroller.scrollTop = Math.min(Math.max(scroller.scrollTop, lowest), top);
-}
-
-function keepFocusInField(event: MouseEvent): void {
-  event.preventDefault();
 }

@@ -1,8 +1,9 @@
 import { type ReactNode, useState } from "react";
 import type { BibleBook } from "../../shared/bible/records";
-import { CaretRightIcon } from "../ui/icons";
+import { matchesFilter } from "../sidebar/filter-books";
 import styles from "./BibleRightSidebar.module.css";
 import { FleuronRule } from "./FleuronRule";
+import { SectionHeader } from "./SectionHeader";
 
 interface BibleRightSidebarProps {
   /** What is being read. */
@@ -84,10 +85,7 @@ function BookSection({
   onOpenChapter,
 }: Omit<BibleRightSidebarProps, "chapter"> & OpenProps) {
   const [filter, setFilter] = useState("");
-  const words = filter.trim().toLowerCase();
-  const shownBooks = books.filter(({ name, abbreviations }) =>
-    [name, ...abbreviations].some((text) => text.toLowerCase().includes(words)),
-  );
+  const shownBooks = books.filter((book) => matchesFilter(book, filter));
   return (
     <Section
       title="Book"
@@ -131,16 +129,9 @@ interface SectionProps extends OpenProps {
 function Section({ title, trailing, isOpen, onToggle, children }: SectionProps) {
   return (
     <section className={styles.section} aria-label={title} data-open={isOpen || undefined}>
-      <button
-        type="button"
-        className={styles.sectionHeader}
-        aria-expanded={isOpen}
-        onClick={onToggle}
-      >
-        <CaretRightIcon className={styles.chevron} />
-        <span className={styles.title}>{title}</span>
+      <SectionHeader title={title} isOpen={isOpen} onToggle={onToggle}>
         <span className={styles.trailing}>{trailing}</span>
-      </button>
+      </SectionHeader>
       {isOpen && <div className={styles.content}>{children}</div>}
     </section>
   );

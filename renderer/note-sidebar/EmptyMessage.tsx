@@ -1,4 +1,4 @@
-import { Sign } from "../shell/welcome/Sign";
+import { Sign } from "../ui/Sign";
 import styles from "./EmptyMessage.module.css";
 
 /** Says in one line why there is nothing to see. */

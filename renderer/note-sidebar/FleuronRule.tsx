@@ -1,4 +1,4 @@
-import { Sign } from "../shell/welcome/Sign";
+import { Sign } from "../ui/Sign";
 import styles from "./FleuronRule.module.css";
 
 /** The line between two sections, with a fleuron at its middle. */

@@ -30,7 +30,7 @@ interface OutgoingLinksPanelProps {
 }
 
 /** Where the links of the open note lead, and those that lead nowhere yet. */
-export function OutgoingLinksPanel({
+export const OutgoingLinksPanel = memo(function OutgoingLinksPanel({
   activePath,
   linkIndex,
   onOpenFile,
@@ -45,11 +45,11 @@ export function OutgoingLinksPanel({
 
   return (
     <>
-      {resolved.length > 0 && <h3 className={styles.heading}>Resolved</h3>}
+      {resolved.length > 0 && <h3 className={`qm-label ${styles.heading}`}>Resolved</h3>}
       {resolved.map((group) => (
         <FileRow key={group[0]} group={group} onOpenFile={onOpenFile} />
       ))}
-      {unresolved.length > 0 && <h3 className={styles.heading}>Unresolved</h3>}
+      {unresolved.length > 0 && <h3 className={`qm-label ${styles.heading}`}>Unresolved</h3>}
       {unresolved.map(({ target, alias }, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same link twice
         <div key={i} className={styles.missing} title={target}>
@@ -57,7 +57,7 @@ export function OutgoingLinksPanel({
           {onCreateNote && (
             <button
               type="button"
-              className={styles.create}
+              className={`qm-label ${styles.create}`}
               aria-label={`Create ${target}`}
               onClick={() => onCreateNote(target)}
             >
@@ -68,7 +68,7 @@ export function OutgoingLinksPanel({
       ))}
     </>
   );
-}
+});
 
 interface FileRowProps {
   group: LinkGroup;

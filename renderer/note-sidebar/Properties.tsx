@@ -1,13 +1,14 @@
 import { useMemo, useRef, useState } from "react";
-import { parseFrontmatter } from "../../shared/front-matter";
+import { flushSync } from "react-dom";
+import { parseFrontmatter, renameProperty } from "../../shared/front-matter";
 import { EmptyMessage } from "./EmptyMessage";
 import styles from "./Properties.module.css";
 import { PropertyRow } from "./PropertyRow";
 import {
   addProperty,
   readLongValue,
+  readNewName,
   removeProperty,
-  renamePropertyAsTyped,
   setProperty,
 } from "./property-changes";
 
@@ -26,6 +27,7 @@ export function Properties({ content, readContent, onChange }: PropertiesProps) 
   const [shown, setShown] = useState({ content, text: content });
   if (shown.content !== content) setShown({ content, text: content });
   const { data, skippedLines } = useMemo(() => parseFrontmatter(shown.text ?? ""), [shown.text]);
+  const [rowKeys] = useState(() => new RowKeys());
   const addButton = useRef<HTMLButtonElement>(null);
 
   function change(edit: (note: string) => string): void {
@@ -35,17 +37,33 @@ export function Properties({ content, readContent, onChange }: PropertiesProps) 
     if (text !== before) onChange(text);
   }
 
+  function rename(name: string, typedName: string): void {
+    const newName = readNewName(data, name, typedName);
+    if (newName === name) return;
+    rowKeys.rename(name, newName);
+    change((note) => renameProperty(note, name, newName));
+  }
+
+  function add(): void {
+    flushSync(() => change(addProperty));
+    addButton.current?.scrollIntoView({ block: "nearest" });
+    // The new row stands right above the button, and its name comes first.
+    const nameField = addButton.current?.previousElementSibling?.querySelector("input");
+    nameField?.focus();
+    nameField?.select();
+  }
+
   if (content === null) return <EmptyMessage>Open a note to see its properties.</EmptyMessage>;
   return (
     <div className={styles.form}>
       {data.size === 0 && <EmptyMessage>No properties yet.</EmptyMessage>}
       {Array.from(data, ([name, value]) => (
         <PropertyRow
-          key={name}
+          key={rowKeys.of(name)}
           name={name}
           value={value}
           longValue={readLongValue(value, skippedLines.get(name))}
-          onRename={(newName) => change((note) => renamePropertyAsTyped(note, name, newName))}
+          onRename={(typedName) => rename(name, typedName)}
           onChange={(newValue) => change((note) => setProperty(note, name, newValue))}
           onRemove={() => {
             change((note) => removeProperty(note, name));
@@ -53,14 +71,26 @@ export function Properties({ content, readContent, onChange }: PropertiesProps) 
           }}
         />
       ))}
-      <button
-        ref={addButton}
-        type="button"
-        className={styles.add}
-        onClick={() => change(addProperty)}
-      >
+      <button ref={addButton} type="button" className={styles.add} onClick={add}>
         + Add property
       </button>
     </div>
   );
+}
+
+/** Tells the rows apart. A property that is renamed here keeps its row, as the person goes on in it. */
+class RowKeys {
+  #keys = new Map<string, number>();
+  #last = 0;
+
+  of(name: string): number {
+    const key = this.#keys.get(name) ?? ++this.#last;
+    this.#keys.set(name, key);
+    return key;
+  }
+
+  rename(name: string, newName: string): void {
+    this.#keys.set(newName, this.of(name));
+    this.#keys.delete(name);
+  }
 }

@@ -1,4 +1,5 @@
-import type { FocusEvent, KeyboardEvent } from "react";
+import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import type { FrontmatterValue } from "../../shared/front-matter";
 import styles from "./Properties.module.css";
 import { inferKind } from "./property-kinds";
@@ -14,7 +15,7 @@ interface PropertyRowProps {
   onRemove: () => void;
 }
 
-/** One property. A renamed one needs a new row: its name belongs into the `key`. */
+/** One property. */
 export function PropertyRow({
   name,
   value,
@@ -24,26 +25,36 @@ export function PropertyRow({
   onRemove,
 }: PropertyRowProps) {
   const kind = longValue === null ? inferKind(name, value) : "list";
+  const nameField = useRef<HTMLInputElement>(null);
+  const valueBox = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (nameField.current) nameField.current.value = name;
+  }, [name]);
 
   function handleKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
     if (nativeEvent.isComposing || (key !== "Enter" && key !== "Escape")) return;
     if (key === "Escape") currentTarget.value = name;
     currentTarget.blur();
   }
-  function handleBlur({ currentTarget }: FocusEvent<HTMLInputElement>) {
+  function handleBlur({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) {
     const typedName = currentTarget.value;
     currentTarget.value = name; // should the new one be refused
-    if (typedName !== name) onRename(typedName);
+    if (typedName === name) return;
+    if (!valueBox.current?.contains(relatedTarget)) return onRename(typedName);
+    // Who goes on to the value finds another field there, if the new name asks for one.
+    flushSync(() => onRename(typedName));
+    if (relatedTarget?.isConnected) return;
+    valueBox.current.querySelector<HTMLElement>("input, select")?.focus();
   }
 
   return (
     <div className={styles.row}>
       <div className={styles.rowHeader}>
         <input
+          ref={nameField}
           className={styles.name}
           aria-label="Property name"
           spellCheck={false}
-          defaultValue={name}
           onKeyDown={handleKeyDown}
           onBlur={handleBlur}
         />
@@ -58,11 +69,13 @@ export function PropertyRow({
           ×
         </button>
       </div>
-      {longValue === null ? (
-        <ValueEditor name={name} kind={kind} value={value} onChange={onChange} />
-      ) : (
-        <LongValue name={name} text={longValue} />
-      )}
+      <div ref={valueBox}>
+        {longValue === null ? (
+          <ValueEditor name={name} kind={kind} value={value} onChange={onChange} />
+        ) : (
+          <LongValue name={name} text={longValue} />
+        )}
+      </div>
     </div>
   );
 }

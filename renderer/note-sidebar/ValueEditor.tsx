@@ -135,6 +135,8 @@ function HalfTypedField({ type, name, value, shownValue, read, onChange }: HalfT
       onBlur={({ currentTarget }) => {
         if (currentTarget.validity.badInput) currentTarget.value = shownValue;
       }}
+      // Over a number with the focus the wheel would count instead of scrolling.
+      onWheel={({ currentTarget }) => currentTarget.blur()}
     />
   );
 }

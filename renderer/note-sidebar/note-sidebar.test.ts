@@ -5,8 +5,8 @@ import { groupByPath, groupLinks } from "./note-links";
 import {
   addProperty,
   readLongValue,
+  readNewName,
   removeProperty,
-  renamePropertyAsTyped,
   setProperty,
 } from "./property-changes";
 import { addChip, inferKind, listChips } from "./property-kinds";
@@ -43,10 +43,6 @@ test.each([
 const NOTE = "---\na: 1\nmap:\n  x: 1\nb: 2\n---\n\nText";
 
 test.each([
-  ["cleans a name", renamePropertyAsTyped(NOTE, "a", " my kéy "), NOTE.replace("a:", "my-k-y:")],
-  ["takes a key's lines along", renamePropertyAsTyped(NOTE, "map", "m"), NOTE.replace("map", "m")],
-  ["refuses a name that is taken", renamePropertyAsTyped(NOTE, "a", "b"), NOTE],
-  ["refuses an empty name", renamePropertyAsTyped(NOTE, "a", "  "), NOTE],
   ["sets one value alone", setProperty(NOTE, "b", "x"), NOTE.replace("b: 2", "b: x")],
   ["removes a key's lines too", removeProperty(NOTE, "map"), NOTE.replace("map:\n  x: 1\n", "")],
   ["removes an empty block", removeProperty("---\na: 1\n---\n\nText", "a"), "Text"],
@@ -58,6 +54,14 @@ test.each([
   ],
 ])("the form %s", (_name, changed, expected) => {
   expect(changed).toBe(expected);
+});
+
+test.each([
+  ["is cleaned", " my kéy ", "my-k-y"],
+  ["can't be taken", "b", "a"],
+  ["can't be empty", "  ", "a"],
+])("a property's new name %s", (_name, typed, name) => {
+  expect(readNewName(parseFrontmatter(NOTE).data, "a", typed)).toBe(name);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import {
+  type FrontmatterData,
   type FrontmatterValue,
   parseFrontmatter,
-  renameProperty,
   replaceFrontmatter,
 } from "../../shared/front-matter";
 
@@ -27,10 +27,10 @@ export function addProperty(note: string): string {
   return replaceFrontmatter(note, data.set(key, ""));
 }
 
-/** Renames a property as typed. A name that is empty or taken changes nothing. */
-export function renamePropertyAsTyped(note: string, key: string, typedName: string): string {
+/** The name that a property gets for what is typed: its old one when that is empty or taken. */
+export function readNewName(data: FrontmatterData, oldName: string, typedName: string): string {
   const name = typedName.trim().replace(/[^A-Za-z0-9_-]/gu, "-");
-  return name === "" ? note : renameProperty(note, key, name);
+  return name === "" || data.has(name) ? oldName : name;
 }
 
 /**

@@ -116,7 +116,7 @@ function TranslationMenu({
       role="listbox"
       aria-label="Bible translation"
       tabIndex={-1}
-      className={styles.menu}
+      className={`qm-menu ${styles.menu}`}
       {...KEPT_ABOVE_PAGE}
       onKeyDown={moveByKey}
     >
@@ -127,7 +127,7 @@ function TranslationMenu({
           role="option"
           tabIndex={-1}
           aria-selected={translation === current}
-          className={styles.option}
+          className={`qm-menu-row ${styles.option}`}
           onClick={() => onChoose(translation)}
         >
           <span className={styles.abbrev}>{translation.abbrev}</span>

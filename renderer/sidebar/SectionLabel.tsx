@@ -6,5 +6,5 @@ interface SectionLabelProps {
 
 /** The title of a part of a panel. */
 export function SectionLabel({ children }: SectionLabelProps) {
-  return <h3 className={styles.label}>{children}</h3>;
+  return <h3 className={`qm-label ${styles.label}`}>{children}</h3>;
 }

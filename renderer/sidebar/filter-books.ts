@@ -11,8 +11,8 @@ export function filterBooks(
     .sort((a, b) => a.order - b.order);
 }
 
-/** By a part of the name, or of an abbreviation. */
-function matchesFilter({ name, abbreviations }: BibleBook, query: string): boolean {
+/** By a part of the name, or of an abbreviation. Blanks find every book. */
+export function matchesFilter({ name, abbreviations }: BibleBook, query: string): boolean {
   const wanted = query.trim().toLowerCase();
   return [name, ...abbreviations].some((text) => text.toLowerCase().includes(wanted));
 }

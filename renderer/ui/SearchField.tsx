@@ -7,10 +7,12 @@ interface SearchFieldProps {
   label: string;
   query: string;
   onChange: (text: string) => void;
+  /** Stands in the field, which takes no text, while there is nothing to search yet. */
+  waitingText?: string;
   ref?: Ref<HTMLInputElement>;
 }
 
-export function SearchField({ label, query, onChange, ref }: SearchFieldProps) {
+export function SearchField({ label, query, onChange, waitingText, ref }: SearchFieldProps) {
   return (
     <div className={styles.field}>
       <SearchIcon size={15} className={styles.icon} />
@@ -19,7 +21,8 @@ export function SearchField({ label, query, onChange, ref }: SearchFieldProps) {
         type="search"
         className={styles.input}
         value={query}
-        placeholder={label}
+        disabled={waitingText !== undefined}
+        placeholder={waitingText ?? label}
         aria-label={label}
         spellCheck={false}
         onChange={(event) => onChange(event.target.value)}

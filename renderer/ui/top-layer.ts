@@ -10,6 +10,8 @@ interface Layer {
 
 /** From the lowest to the one on top, which alone hears the keys. */
 const layers: Layer[] = [];
+/** The one that the last key may have closed: Enter and Escape do that. */
+let leavingLayer: Layer | undefined;
 
 /** Makes a component the top layer for as long as it is drawn. */
 export function useTopLayer(layer: Layer): void {
@@ -28,13 +30,33 @@ function openLayer(layer: Layer): () => void {
   layers.push(layer);
   return () => {
     layers.splice(layers.indexOf(layer), 1);
-    if (layers.length === 0) window.removeEventListener("keydown", passKeyOn, { capture: true });
+    // Added anew where layers are left: what drops the repeats has to hear them first.
+    window.removeEventListener("keydown", passKeyOn, { capture: true });
+    if (leavingLayer === layer) dropRepeats();
+    if (layers.length > 0) window.addEventListener("keydown", passKeyOn, { capture: true });
   };
 }
 
 function passKeyOn(event: KeyboardEvent): void {
+  if (!event.repeat) leavingLayer = /^(Enter|Escape)$/.test(event.key) ? layers.at(-1) : undefined;
   // The input method has its own use for Enter, Escape and the arrows while it composes a word.
   if (event.isComposing || event.keyCode === 229) return;
   layers.at(-1)?.hearKey(event);
   if (event.defaultPrevented) event.stopImmediatePropagation();
+}
+
+/**
+ * The key that has closed a layer may still be held. It would go on in the text that has the focus
+ * again, or agree to the question that has come up instead.
+ */
+export function dropRepeats(): void {
+  const released = new AbortController();
+  const options = { capture: true, signal: released.signal };
+  const hearKey = (event: KeyboardEvent) => {
+    if (!event.repeat) return released.abort();
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener("keydown", hearKey, options);
+  window.addEventListener("keyup", () => released.abort(), options);
 }

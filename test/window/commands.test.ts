@@ -29,7 +29,10 @@ test("notes and commands are found by typing", async () => {
   await page.locator(".cm-content:focus").waitFor();
   await page.keyboard.type("!");
   await expect.poll(() => readFile(join(study, "Boaz.md"), "utf8")).toBe("!Boaz");
-  await page.keyboard.press("Control+\\");
+  await page.keyboard.down("Control");
+  for (let repeats = 0; repeats < 3; repeats++) await page.keyboard.down("\\");
+  await page.keyboard.up("\\");
+  await page.keyboard.up("Control");
   await expect.poll(() => page.getByRole("separator").count()).toBe(1);
 
   await page.keyboard.press("Control+p");

@@ -87,6 +87,20 @@ test("a field goes on with what is half typed, also when it becomes another", as
   );
 });
 
+test("a new property gets its name, and then its value", async () => {
+  const { page, keys, field, expectFile } = await openStudy({ "Ruth.md": "Text" });
+  for (const [name, value] of [
+    ["place", "Moab"],
+    ["tags", "harvest,"], // is edited in another field
+  ] as const) {
+    await page.getByRole("button", { name: "+ Add property" }).click();
+    await keys.type(name);
+    await field("property").click();
+    await keys.type(value);
+  }
+  await expectFile("---\nplace: Moab\ntags:\n  - harvest\n---\n\nText");
+});
+
 test("the outline and the links lead through the notes", async () => {
   const filler = "\nwords".repeat(200);
   const { page, keys, section, editor, title, expectFile } = await openStudy({
@@ -110,6 +124,28 @@ test("the outline and the links lead through the notes", async () => {
   await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Naomi");
   await section("Backlinks").getByRole("button", { name: "Ruth" }).waitFor();
   await page.getByRole("tab", { name: "Ruth" }).waitFor();
+});
+
+test("the outline leads to the headings of a page that is read", async () => {
+  const filler = "\n\nwords".repeat(100);
+  const marker = "\n\n> [[Ruth#page-1]] (p. 1)\n\n";
+  const { page, section, editor } = await openStudy({
+    "Ruth.md": `---\ntype: chapter\n# by: me\n---\n# One${marker.repeat(20)}${filler}\n## Two${filler}`,
+  });
+  await editor.click();
+  await page.keyboard.press("Control+e");
+  const article = page.getByRole("article");
+  const topOf = async (heading: string) =>
+    (await article.getByRole("heading", { name: heading }).boundingBox())?.y ?? 0;
+  const top = await topOf("One");
+
+  await section("Outline").getByRole("button", { name: "Two" }).click();
+  await expect.poll(() => topOf("Two"), PATIENTLY).toBeLessThan(top + 10);
+  expect(await topOf("Two")).toBeGreaterThan(0);
+  await page.keyboard.press("PageUp"); // the keys go on there
+  await expect.poll(() => topOf("Two"), PATIENTLY).toBeGreaterThan(top + 200);
+  await section("Outline").getByRole("button", { name: "by: me" }).click();
+  await expect.poll(() => topOf("One"), PATIENTLY).toBe(top);
 });
 
 test("a closed sidebar takes no part until it opens again", async () => {

@@ -1,5 +1,4 @@
-import { SearchIcon } from "../../ui/icons";
-import styles from "./SearchInputField.module.css";
+import { SearchField } from "../../ui/SearchField";
 
 interface SearchInputFieldProps {
   query: string;
@@ -8,32 +7,12 @@ interface SearchInputFieldProps {
   disabled: boolean;
 }
 
-export function SearchInputField({ query, onChange, disabled }: SearchInputFieldProps) {
-  const placeholder = disabled ? "Loading Scripture…" : "Search Scripture";
+export function SearchInputField({ disabled, ...field }: SearchInputFieldProps) {
   return (
-    <div className={styles.field} data-disabled={disabled || undefined}>
-      <SearchIcon size={15} className={styles.icon} />
-      <input
-        type="search"
-        className={styles.input}
-        value={query}
-        disabled={disabled}
-        placeholder={placeholder}
-        aria-label="Search Scripture"
-        spellCheck={false}
-        onChange={(event) => onChange(event.target.value)}
-      />
-      {query !== "" && (
-        <button
-          type="button"
-          className={styles.clear}
-          title="Clear search"
-          aria-label="Clear search"
-          onClick={() => onChange("")}
-        >
-          ×
-        </button>
-      )}
-    </div>
+    <SearchField
+      label="Search Scripture"
+      waitingText={disabled ? "Loading Scripture…" : undefined}
+      {...field}
+    />
   );
 }

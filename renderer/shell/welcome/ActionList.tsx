@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from "react";
+import { Sign } from "../../ui/Sign";
 import styles from "./ActionList.module.css";
-import { Sign } from "./Sign";
 
 export function ActionList({ children }: { children: ReactNode }) {
   return (

@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect, useRef } from "react";
 import { basename } from "../../../shared/paths";
 import type { RecentStudy } from "../../../shared/study";
-import { Sign } from "./Sign";
+import { Sign } from "../../ui/Sign";
 import styles from "./StudiesSidebar.module.css";
 import { formatLastOpened, tildefy } from "./study-texts";
 

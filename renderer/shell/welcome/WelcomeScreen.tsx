@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import type { RecentStudy } from "../../../shared/study";
 import { Logo } from "../../ui/Logo";
+import { Sign } from "../../ui/Sign";
 import { ActionEntry, ActionList } from "./ActionList";
-import { Sign } from "./Sign";
 import { StudiesSidebar } from "./StudiesSidebar";
 import { ThemeButton } from "./ThemeButton";
 import styles from "./WelcomeScreen.module.css";

@@ -89,9 +89,7 @@ function Menu({ point, items, onClose }: MenuProps) {
   useTopLayer({
     hearKey(event) {
       if (event.ctrlKey || event.metaKey || event.altKey) return;
-      if (!actOnKey(event.key)) return;
-      event.preventDefault();
-      dropRepeats();
+      if (actOnKey(event.key)) event.preventDefault();
     },
     onCovered: onClose,
   });
@@ -110,7 +108,7 @@ function Menu({ point, items, onClose }: MenuProps) {
   }, []);
 
   return (
-    <div ref={menuRef} role="menu" className={styles.menu} {...KEPT_INSIDE}>
+    <div ref={menuRef} role="menu" className={`qm-menu ${styles.menu}`} {...KEPT_INSIDE}>
       {items.map((item, i) =>
         isSeparator(item) ? (
           // biome-ignore lint/suspicious/noArrayIndexKey: two entries may say the same
@@ -122,7 +120,7 @@ function Menu({ point, items, onClose }: MenuProps) {
             type="button"
             role="menuitem"
             tabIndex={-1}
-            className={styles.entry}
+            className={`qm-menu-row ${styles.entry}`}
             aria-disabled={item.disabled}
             data-active={i === active || undefined}
             data-kind={item.kind}
@@ -136,19 +134,6 @@ function Menu({ point, items, onClose }: MenuProps) {
       )}
     </div>
   );
-}
-
-/** A key that is still held when the menu has closed would go on in the focused text. */
-function dropRepeats(): void {
-  const released = new AbortController();
-  const options = { capture: true, signal: released.signal };
-  const hearKey = (event: KeyboardEvent) => {
-    if (!event.repeat) return released.abort();
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  window.addEventListener("keydown", hearKey, options);
-  window.addEventListener("keyup", () => released.abort(), options);
 }
 
 /** For React the owner is above the menu, but what happens here is no press or click on it. */

@@ -1,4 +1,10 @@
-import { type FocusEvent, type KeyboardEvent, type ReactNode, useRef } from "react";
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import styles from "./ButtonRows.module.css";
 
 interface ButtonRowsProps {
@@ -13,14 +19,25 @@ interface ButtonRowsProps {
 export function ButtonRows({ children }: ButtonRowsProps) {
   const container = useRef<HTMLDivElement>(null);
   const lastRow = useRef<HTMLElement>(null);
+  /** Its place among them while the keyboard is in use, else -1. */
+  const lastIndex = useRef(-1);
 
   function findRows(): HTMLElement[] {
     return Array.from(container.current?.querySelectorAll("button") ?? []);
   }
 
+  // After every drawing: when the row that had the keyboard is gone, the next one takes it.
+  useLayoutEffect(() => {
+    if (lastIndex.current < 0 || lastRow.current?.isConnected) return;
+    if (document.activeElement !== document.body) return;
+    const rows = findRows();
+    (rows[lastIndex.current] ?? rows.at(-1))?.focus();
+  });
+
   function handleFocus({ target, relatedTarget, currentTarget }: FocusEvent<HTMLElement>): void {
     if (target !== currentTarget) {
       lastRow.current = target;
+      lastIndex.current = target.matches(":focus-visible") ? findRows().indexOf(target) : -1;
       return;
     }
     // Who comes back from a row by Tab is on the way out, and a click means no row.
@@ -49,6 +66,9 @@ export function ButtonRows({ children }: ButtonRowsProps) {
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it hands the focus on to a row
       tabIndex={0}
       onFocus={handleFocus}
+      onBlur={({ relatedTarget }) => {
+        if (!relatedTarget) lastIndex.current = -1;
+      }}
       onKeyDown={handleKeyDown}
     >
       {children}
