@@ -17,7 +17,14 @@ import { renderBlocks } from "./markdown";
 import { NotePage, type PagePosition } from "./page";
 import { OUTSIDE_ADDRESS_RE } from "./page-blocks";
 import "./reading.css";
-import { readChapterMeta, stripPageMarkers } from "./text-filters";
+import { lineWithoutPageMarkers, readChapterMeta, stripPageMarkers } from "./text-filters";
+
+/** What the window can do with a note that is read. */
+export interface PageHandle {
+  /** Brings a line of the note, counted from 0, to the upper edge. The keys go on there. */
+  scrollToLine(line: number): void;
+  focus(): void;
+}
 
 interface ReadingViewProps {
   /** Names the note in its pane, for as long as the view lives: one's place in it is kept under it. */
@@ -27,8 +34,7 @@ interface ReadingViewProps {
   text: string;
   studyPath: string;
   onOpenWikilink: (linkPath: string, options: { newTab: boolean }) => void;
-  /** What scrolls, and can take the focus. */
-  ref?: Ref<HTMLElement>;
+  ref?: Ref<PageHandle>;
 }
 
 /** Where one was reading, by place. */
@@ -48,7 +54,16 @@ export function ReadingView(props: ReadingViewProps) {
   const scrollerRef = useRef<HTMLDivElement>(null);
   const contentRef = useRef<HTMLElement>(null);
   const pageRef = useRef<NotePage>(null);
-  useImperativeHandle(ref, () => scrollerRef.current as HTMLElement, []);
+  useImperativeHandle(ref, () => {
+    const focus = () => scrollerRef.current?.focus();
+    return {
+      focus,
+      scrollToLine(line) {
+        pageRef.current?.showLine(isChapter ? lineWithoutPageMarkers(text, line) : line);
+        focus();
+      },
+    };
+  }, [text, isChapter]);
   useLayoutEffect(() => {
     if (!scrollerRef.current || !contentRef.current) return;
     const page = new NotePage(scrollerRef.current, contentRef.current, positions.get(place));

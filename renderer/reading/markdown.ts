@@ -1,3 +1,4 @@
+import { parseFrontmatter } from "../../shared/front-matter";
 import {
   type CalloutVariant,
   getCalloutIconSvg,
@@ -6,6 +7,13 @@ import {
 import { escapeHtml } from "./escape-html";
 import { type RenderOptions, renderInline } from "./inline";
 import { isTableAt, isTableSeparatorLine, looksLikeTableRow, renderTable } from "./table";
+
+/** One element of the page. */
+export interface PageBlock {
+  html: string;
+  /** The line of the note that it begins with, counted from 0. */
+  line: number;
+}
 
 /** A part of the page, and where the note's text goes on. */
 interface Block {
@@ -33,33 +41,27 @@ const RULES: Rule[] = [
  * to show.
  */
 export function renderMarkdown(note: string, options: RenderOptions): string {
-  return renderBlocks(note, options).join("\n");
+  return renderBlocks(note, options)
+    .map(({ html }) => html)
+    .join("\n");
 }
 
 /** The same in parts: one element for each block of the note. */
-export function renderBlocks(note: string, options: RenderOptions): string[] {
-  const lines = stripFrontmatter(note).replaceAll("\r\n", "\n").split("\n");
-  const blocks: string[] = [];
+export function renderBlocks(note: string, options: RenderOptions): PageBlock[] {
+  const lines = note.slice(parseFrontmatter(note).end).replaceAll("\r\n", "\n").split("\n");
+  const linesAbove = note.split("\n").length - lines.length;
+  const blocks: PageBlock[] = [];
   let at = 0;
   while (at < lines.length) {
     if (lines[at]?.trim() === "") {
       at++;
     } else {
       const { html, end } = readBlock(lines, at, options);
-      blocks.push(html);
+      blocks.push({ html, line: linesAbove + at });
       at = end;
     }
   }
   return blocks;
-}
-
-/**
- * Cuts off the properties at the top. Unlike `parseFrontmatter` it takes any later line that begins
- * with "---" for their end, so a note that begins with a rule loses all up to the next one.
- */
-function stripFrontmatter(note: string): string {
-  const end = note.startsWith("---") ? note.indexOf("\n---", 3) : -1;
-  return end < 0 ? note : note.slice(end + "\n---".length).replace(/^\r?\n/, "");
 }
 
 function readBlock(lines: string[], start: number, options: RenderOptions): Block {

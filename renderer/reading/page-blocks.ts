@@ -1,5 +1,6 @@
 import { pageAddress } from "../../shared/attachment-url";
 import { basename } from "../../shared/paths";
+import type { PageBlock } from "./markdown";
 
 /** What a note's links may open outside of the program, as written in the note. */
 export const OUTSIDE_ADDRESS_RE = /^(https?|mailto):/i;
@@ -13,10 +14,10 @@ const CHARS_IN_LINE = 80;
 const pictureSizes = new Map<string, { width: number; height: number }>();
 
 /** Makes a note's blocks out of their HTML. The page loads only what lies in the study. */
-export function buildBlocks(blocks: string[]): DocumentFragment {
+export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
   // In a template nothing loads, so every address is put right before the page sees it.
   const template = document.createElement("template");
-  template.innerHTML = blocks.join("");
+  template.innerHTML = blocks.map(({ html }) => html).join("");
   const { content } = template;
   for (const link of content.querySelectorAll<HTMLElement>("a[target]")) {
     // Else it would lead into the program's own address.

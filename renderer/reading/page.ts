@@ -1,3 +1,4 @@
+import type { PageBlock } from "./markdown";
 import { buildBlocks, keepPictureSize, mountPlayer, replaceByText } from "./page-blocks";
 
 /** The block at the upper edge, and how far it is scrolled out: heights alone are partly guessed. */
@@ -10,6 +11,8 @@ export interface PagePosition {
 const BEGINNING: PagePosition = { block: 0, offset: -Infinity };
 /** So many blocks around the reader are laid out at once. Later they would push the text away. */
 const NEAR = 8;
+/** Above a block that was jumped to, in px: less than headings keep to the text before them. */
+const JUMP_MARGIN = 24;
 /** A picture from the disk has its size after some 10 ms. */
 const PICTURE_WAIT_MS = 500;
 
@@ -20,12 +23,13 @@ export class NotePage {
   #content: HTMLElement;
   /** Where to open the note; `null` once it is open. */
   #start: PagePosition | null;
-  #blocks: string[] = [];
+  #blocks: PageBlock[] = [];
 
   constructor(scroller: HTMLElement, content: HTMLElement, start = BEGINNING) {
     this.#scroller = scroller;
     this.#content = content;
     this.#start = start;
+    content.replaceChildren(); // while developing, React builds every view twice
     const hearPicture = ({ type, target }: Event) => {
       if (!(target instanceof HTMLImageElement)) return;
       if (type === "load") keepPictureSize(target);
@@ -49,7 +53,7 @@ export class NotePage {
    * Shows a note as it reads now. The reader stays at their place, and what has not changed stays as it
    * is, but for the players: they begin anew.
    */
-  show(blocks: string[]): void {
+  show(blocks: PageBlock[]): void {
     if (this.#start) {
       const start = this.#start;
       this.#start = null;
@@ -63,20 +67,26 @@ export class NotePage {
     }
   }
 
+  /** Brings the block with a line to the upper edge. Lines above all blocks lead to the beginning. */
+  showLine(line: number): void {
+    const block = this.#blocks.findLastIndex((block) => block.line <= line);
+    this.#goTo(block < 0 ? BEGINNING : { block, offset: -JUMP_MARGIN });
+  }
+
   get #elements(): HTMLElement[] {
     return Array.from(this.#content.children) as HTMLElement[];
   }
 
   /** Replaces the blocks from the first that differs up to the last, which stood before `end`. */
-  #replaceChanged(blocks: string[]): { end: number; growth: number } {
+  #replaceChanged(blocks: PageBlock[]): { end: number; growth: number } {
     const shown = this.#blocks;
     const growth = blocks.length - shown.length;
     const shorter = Math.min(shown.length, blocks.length);
+    const isSame = (i: number, j: number) => shown[i]?.html === blocks[j]?.html;
     let start = 0;
-    while (start < shorter && shown[start] === blocks[start]) start++;
+    while (start < shorter && isSame(start, start)) start++;
     let end = shown.length;
-    while (end > start && end + growth > start && shown[end - 1] === blocks[end + growth - 1])
-      end--;
+    while (end > start && end + growth > start && isSame(end - 1, end + growth - 1)) end--;
 
     const elements = this.#elements;
     for (const element of elements.slice(start, end)) element.remove();

@@ -92,7 +92,9 @@ test("nothing but what the rules make comes out of any note", async () => {
   const notes = Array.from({ length: 5000 }, () =>
     Array.from({ length: 2 + random(25) }, () => PIECES[random(PIECES.length)]).join(""),
   );
-  const pages = notes.map((note) => renderBlocks(`${note}\n\n~~~\n~~~`, { studyPath: "/s" }));
+  const pages = notes.map((note) =>
+    renderBlocks(`${note}\n\n~~~\n~~~`, { studyPath: "/s" }).map(({ html }) => html),
+  );
   const browserPage = await (await sharedBrowser()).newPage();
   const faults = await browserPage.evaluate(findFaults, { pages, elements: ELEMENTS });
   expect(faults.map(({ page, fault }) => [fault, notes[page]])).toEqual([]);

@@ -35,6 +35,12 @@ export function stripPageMarkers(note: string): string {
   return (result + note.slice(done)).replace(/\n{3,}/g, "\n\n");
 }
 
+/** Where a line of the note stands once `stripPageMarkers` has run; both are counted from 0. */
+export function lineWithoutPageMarkers(note: string, line: number): number {
+  const downToIt = note.split("\n", line + 1).join("\n");
+  return stripPageMarkers(downToIt).split("\n").length - 1;
+}
+
 /** Takes a file's embeds out of a note, with and without a caption. What stood around them stays. */
 export function stripEmbedMarkup(note: string, target: string): string {
   const findEnd = makeSeeker(note, /[\]\n]/);

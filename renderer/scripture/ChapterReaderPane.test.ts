@@ -65,12 +65,26 @@ test("keys act on the selected verses", async () => {
   await page.keyboard.press("n");
   await text(3).click();
   await text(4).click({ modifiers: ["Shift"] });
-  for (const key of ["n", "i", "Alt+n", "Control+i", "Control+c"]) await page.keyboard.press(key);
+  for (const key of ["n", "Alt+n", "Control+i"]) await page.keyboard.press(key);
+  for (let i = 0; i < 3; i++) await page.keyboard.down("i"); // held, it repeats
+  await page.keyboard.up("i");
+  await page.keyboard.press("Control+c");
   await expect
     .poll(() => asked)
     .toEqual(["capture John 3:3-4", "0 insert John 3:3-4", "copy John 3:3-4"]);
   await page.keyboard.press("Escape");
   expect(await bar.count()).toBe(0);
+});
+
+test("the keyboard goes into the bar, and its keys go on to the window", async () => {
+  const { page, asked, text, bar } = await openReader();
+  await text(3).click();
+  const copy = bar.getByRole("button", { name: "Copy" });
+  await copy.press("Enter");
+  await copy.press("n");
+  await expect.poll(() => asked).toEqual(["copy John 3:3", "capture John 3:3"]);
+  await copy.press("Escape");
+  expect(await page.getByRole("toolbar").count()).toBe(0);
 });
 
 test("of two readers only the last to select a verse hears the keys", async () => {
@@ -122,9 +136,13 @@ test("the menu acts on its own verse, whatever is selected", async () => {
   const { page, asked, text } = await openReader({
     insertTarget: "Rebirth",
     highlights: { "John 3:5": "pink" },
+    notes: { Wind: ["John 3:8"] },
   });
   await text(3).click();
   await text(5).click({ button: "right" });
+  // On the way to the menu the pointer may rest on a badge, whose list would close it.
+  await page.getByRole("button", { name: "1 note on this verse" }).hover({ force: true });
+  await page.waitForTimeout(300);
   expect(await page.getByRole("menuitem").allTextContents()).toEqual([
     "Write a thought",
     "Insert into “Rebirth”",
@@ -200,6 +218,55 @@ test("a new translation reloads every reader and passage", async () => {
   await page.keyboard.press("Enter");
   await expect.poll(() => page.getByText("JESUS WEPT.").count()).toBe(2);
   expect(await page.getByRole("button", { name: "LOUD" }).count()).toBe(2);
+});
+
+test("one's place in a chapter outlasts another translation and a look into the next chapter", async () => {
+  const { page, verse } = await openReader({ places: [{ book: "Psalms", chapter: 119 }] });
+  const readTop = async () => Math.round((await verse(100).boundingBox())?.y ?? 0);
+  await verse(100).evaluate((row) => row.scrollIntoView());
+  const top = await readTop();
+
+  await page.getByRole("button", { name: "KJV" }).click();
+  await page.getByRole("option", { name: "LOUD" }).click();
+  await verse(100).getByText("I UNDERSTAND MORE THAN").waitFor();
+  expect(await readTop()).toBe(top);
+
+  await page.getByRole("button", { name: "Next chapter" }).click();
+  await page.getByText("IN MY DISTRESS").waitFor();
+  expect((await verse(1).boundingBox())?.y).toBeGreaterThan(0);
+  await page.getByRole("button", { name: "Previous chapter" }).click();
+  await expect.poll(readTop).toBe(top);
+});
+
+test("one's place in a passage outlasts another translation", async () => {
+  const places = [{ book: "Psalms", chapter: 119, verse: 1, endVerse: 150 }];
+  const { page, verse } = await openReader({ places });
+  await verse(100).evaluate((row) => row.scrollIntoView());
+  const top = (await verse(100).boundingBox())?.y;
+  await page.getByRole("button", { name: "KJV" }).click();
+  await page.getByRole("option", { name: "LOUD" }).click();
+  await verse(100).getByText("I UNDERSTAND MORE THAN").waitFor();
+  expect((await verse(100).boundingBox())?.y).toBeCloseTo(top ?? 0, 0);
+});
+
+test("another passage begins at its top", async () => {
+  const passage = { book: "Psalms", chapter: 119, verse: 1, endVerse: 100 };
+  const { page, setProps } = await mountComponent(
+    () => import("./VerseDetailPane"),
+    "VerseDetailPane",
+    {
+      props: { groupId: "1", verseRef: passage },
+      api: {
+        bible: playBible(),
+        settings: { read: async () => defaultSettings(), write: async () => {} },
+      },
+    },
+  );
+  await page.getByText("I understand more than").scrollIntoViewIfNeeded();
+  await setProps({ groupId: "1", verseRef: { ...passage, verse: 101, endVerse: 176 } });
+  const firstVerse = page.getByText("I have refrained my feet");
+  await firstVerse.waitFor();
+  expect((await firstVerse.boundingBox())?.y).toBeGreaterThan(0);
 });
 
 test("a passage tells its place and can be filed", async () => {

@@ -16,6 +16,8 @@ import { VersesOrMessage } from "./VersesOrMessage";
 import type { VerseActions } from "./verse-actions";
 
 export interface ChapterReaderPaneProps extends VerseSurroundings, VerseActions {
+  /** Of the pane. */
+  groupId: string;
   /** Its canonical name. */
   book: string;
   chapter: number;
@@ -30,6 +32,7 @@ export interface ChapterReaderPaneProps extends VerseSurroundings, VerseActions 
 
 /** A chapter to read, to quote and to mark. While words stand in its search field, their verses. */
 export function ChapterReaderPane({
+  groupId,
   book,
   chapter,
   bibleSearchIndex,
@@ -107,6 +110,7 @@ export function ChapterReaderPane({
             <ChapterText
               key={key}
               {...shared}
+              groupId={groupId}
               verses={verses}
               isHidden={isSearching}
               foundVerse={foundVerse}

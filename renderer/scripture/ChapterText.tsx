@@ -13,7 +13,9 @@ import { formatVerseSpec } from "../../shared/bible/verse-texts";
 import { getVerseNotes } from "../notes/verse-backlinks";
 import { getUserHeatScalar } from "../notes/verse-heat";
 import { useContextMenu } from "../ui/context-menu/useContextMenu";
+import { bibleChapterToPath } from "../workspace/tab-paths";
 import { highlightOf } from "./highlights";
+import { hasReadingPlace, keepReadingPlace, nameTab, useReadingPlace } from "./reading-places";
 import { ScriptureText } from "./ScripturePane";
 import { SelectionBar } from "./SelectionBar";
 import type { VerseSurroundings } from "./scripture-inputs";
@@ -30,6 +32,8 @@ import {
 } from "./verse-selection";
 
 interface ChapterTextProps extends VerseSurroundings, VerseActions {
+  /** Of the pane: one's place in the chapter is kept for each. */
+  groupId: string;
   /** All of one chapter, at least one. */
   verses: BibleVerse[];
   onOpenNote?: (path: string) => void;
@@ -42,6 +46,7 @@ interface ChapterTextProps extends VerseSurroundings, VerseActions {
 
 /** The verses of a chapter, of which one or a run can be selected. */
 export function ChapterText({
+  groupId,
   verses,
   onOpenNote,
   isHidden,
@@ -57,8 +62,11 @@ export function ChapterText({
   const foundNumber = isFoundHere ? foundVerse.verse : undefined;
 
   const scrollerRef = useRef<HTMLDivElement>(null);
+  const tab = nameTab(groupId, bibleChapterToPath(book, chapter));
   // The first page of a long chapter comes at once, the rest with the next pictures.
-  const drawnVerses = useDeferredValue(verses, foundNumber ? verses : verses.slice(0, 40));
+  const isAtBeginning = !foundNumber && !hasReadingPlace(tab);
+  const drawnVerses = useDeferredValue(verses, isAtBeginning ? verses.slice(0, 40) : verses);
+  useReadingPlace(tab, scrollerRef, isHidden);
   const [selection, setSelection] = useState<VerseSelection | null>(null);
   /** The row that the Tab key goes to; the arrow keys lead to the others. */
   const [tabStop, setTabStop] = useState(verses[0]?.verse);
@@ -105,7 +113,10 @@ export function ChapterText({
 
   return (
     <>
-      <ScriptureText ref={scrollerRef}>
+      <ScriptureText
+        ref={scrollerRef}
+        onScroll={({ currentTarget }) => !isHidden && keepReadingPlace(tab, currentTarget)}
+      >
         {/* biome-ignore lint/a11y/noStaticElementInteractions: hears what its rows are asked */}
         <div
           onKeyDown={stepThroughRows}

@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode, RefObject } from "react";
+import type { CSSProperties, ReactNode, RefObject, UIEvent } from "react";
 import { useSettings } from "../stores/settings";
 import styles from "./ScripturePane.module.css";
 
@@ -21,13 +21,14 @@ export function ScripturePane({ header, children }: ScripturePaneProps) {
 
 interface ScriptureTextProps {
   ref?: RefObject<HTMLDivElement | null>;
+  onScroll?: (event: UIEvent<HTMLElement>) => void;
   children: ReactNode;
 }
 
 /** The scrolling part of the page. */
-export function ScriptureText({ ref, children }: ScriptureTextProps) {
+export function ScriptureText({ ref, onScroll, children }: ScriptureTextProps) {
   return (
-    <div ref={ref} className={styles.text}>
+    <div ref={ref} className={styles.text} onScroll={onScroll}>
       {children}
     </div>
   );

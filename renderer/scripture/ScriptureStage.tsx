@@ -79,7 +79,7 @@ function Reader({ groupId, start, state, onAsked }: ReaderProps) {
   return place.verse === undefined ? (
     <ChapterTab groupId={groupId} {...place} scripture={scripture} />
   ) : (
-    <VerseTab verseRef={place} scripture={scripture} />
+    <VerseTab groupId={groupId} verseRef={place} scripture={scripture} />
   );
 }
 

@@ -21,6 +21,7 @@ export function ChapterTab({ groupId, book, chapter, scripture }: ChapterTabProp
     <ChapterReaderPane
       {...shared}
       {...actions}
+      groupId={groupId}
       book={book}
       chapter={chapter}
       insertTargetLabel={insertTargetLabels.get(groupId) ?? null}
@@ -32,10 +33,13 @@ export function ChapterTab({ groupId, book, chapter, scripture }: ChapterTabProp
 }
 
 interface VerseTabProps {
+  groupId: string;
   verseRef: VerseRef;
   scripture: ScriptureInputs;
 }
 
-export function VerseTab({ verseRef, scripture }: VerseTabProps) {
-  return <VerseDetailPane verseRef={verseRef} onAddToTopic={scripture.onAddToTopic} />;
+export function VerseTab({ groupId, verseRef, scripture }: VerseTabProps) {
+  return (
+    <VerseDetailPane groupId={groupId} verseRef={verseRef} onAddToTopic={scripture.onAddToTopic} />
+  );
 }

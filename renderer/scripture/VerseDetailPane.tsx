@@ -1,5 +1,8 @@
-import type { VerseRef } from "../../shared/bible/records";
+import { useRef, useState } from "react";
+import type { BibleVerse, VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
+import { bibleRefToPath } from "../workspace/tab-paths";
+import { keepReadingPlace, nameTab, useReadingPlace } from "./reading-places";
 import { ScripturePane, ScriptureText } from "./ScripturePane";
 import { TranslationPicker } from "./TranslationPicker";
 import { useTranslation } from "./use-translation";
@@ -8,6 +11,8 @@ import styles from "./VerseDetailPane.module.css";
 import { VersesOrMessage } from "./VersesOrMessage";
 
 export interface VerseDetailPaneProps {
+  /** Of the pane. */
+  groupId: string;
   /** A verse or a run within its chapter. */
   verseRef: VerseRef;
   /** Left out, the page doesn't offer it. */
@@ -15,7 +20,7 @@ export interface VerseDetailPaneProps {
 }
 
 /** A passage alone, as a link leads to it. */
-export function VerseDetailPane({ verseRef, onAddToTopic }: VerseDetailPaneProps) {
+export function VerseDetailPane({ groupId, verseRef, onAddToTopic }: VerseDetailPaneProps) {
   const { translationId, translations, chooseTranslation } = useTranslation();
   const reading = useVerses(verseRef, translationId);
   const { book, chapter } = verseRef;
@@ -53,20 +58,38 @@ export function VerseDetailPane({ verseRef, onAddToTopic }: VerseDetailPaneProps
   return (
     <ScripturePane header={header}>
       <VersesOrMessage reading={reading} what="verse">
-        {(verses) => (
-          <ScriptureText>
-            <div className={styles.verses}>
-              {verses.map(({ verse, text }) => (
-                <p key={verse}>
-                  <sup className={styles.number}>{verse}</sup>
-                  {text}
-                </p>
-              ))}
-            </div>
-          </ScriptureText>
+        {(verses, key) => (
+          <PassageText key={key} tab={nameTab(groupId, bibleRefToPath(verseRef))} verses={verses} />
         )}
       </VersesOrMessage>
     </ScripturePane>
+  );
+}
+
+interface PassageTextProps {
+  /** As `nameTab` has it: one's place in the passage is kept for each. */
+  tab: string;
+  verses: BibleVerse[];
+}
+
+function PassageText({ tab: openTab, verses }: PassageTextProps) {
+  const [tab] = useState(openTab); // the pane may be at the next passage while this one still shows
+  const scrollerRef = useRef<HTMLDivElement>(null);
+  useReadingPlace(tab, scrollerRef);
+  return (
+    <ScriptureText
+      ref={scrollerRef}
+      onScroll={({ currentTarget }) => keepReadingPlace(tab, currentTarget)}
+    >
+      <div className={styles.verses}>
+        {verses.map(({ verse, text }) => (
+          <p key={verse} data-verse={verse}>
+            <sup className={styles.number}>{verse}</sup>
+            {text}
+          </p>
+        ))}
+      </div>
+    </ScriptureText>
   );
 }
 

@@ -8,7 +8,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import type { VerseMention } from "../notes/verse-backlinks";
-import { KEPT_ABOVE_PAGE } from "./above-page";
+import { isPageCovered, KEPT_ABOVE_PAGE } from "./above-page";
 import { placeBesideBadge } from "./placement";
 import { returnFocus, useDismiss } from "./use-dismiss";
 import styles from "./VerseMarginDot.module.css";
@@ -48,7 +48,7 @@ function Badge({
   /** One timer serves both ways, so that the list stays while the pointer goes over to it. */
   function openSoon(wanted: boolean): void {
     clearTimeout(timer.current);
-    timer.current = setTimeout(setIsOpen, HOVER_DELAY_MS, wanted);
+    timer.current = setTimeout(() => setIsOpen(wanted && !isPageCovered()), HOVER_DELAY_MS);
   }
 
   function openNote({ path }: VerseMention): void {
@@ -120,6 +120,7 @@ function NoteList({ badgeRef, notes, onOpenNote, onClose, ...hover }: NoteListPr
       className={styles.list}
       {...hover}
       {...KEPT_ABOVE_PAGE}
+      onKeyDown={(event) => event.stopPropagation()} // the arrow keys of a list around the badge
     >
       <p className={styles.count}>{countNotes(notes)}</p>
       {notes.slice(0, LISTED_NOTES).map((note) => (

@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
+import { dropRepeats } from "../ui/top-layer";
+import { isPageCovered } from "./above-page";
 import type { BoundVerseActions } from "./verse-actions";
 
 interface VerseKeyActions extends BoundVerseActions {
@@ -46,6 +48,7 @@ function handleKey(event: KeyboardEvent): void {
   if (!act) return;
   event.preventDefault();
   act();
+  dropRepeats(); // the focus may be in a text by now
 }
 
 function findAct(event: KeyboardEvent, actions: VerseKeyActions): (() => void) | null {
@@ -71,18 +74,13 @@ function handleCopy(event: ClipboardEvent): void {
 
 /** `null` when the event is meant for something else. */
 function findActions(event: Event): VerseKeyActions | null {
-  if (event.defaultPrevented || isField(event.target) || document.querySelector(IN_FRONT)) {
-    return null;
-  }
+  if (event.defaultPrevented || isField(event.target) || isPageCovered()) return null;
   for (const { take } of places.toReversed()) {
     const actions = take();
     if (actions) return actions;
   }
   return null;
 }
-
-/** Dialogs and menus, which hide from the page what is pressed while they are open. */
-const IN_FRONT = '[aria-modal="true"], dialog[open], [role="menu"]';
 
 function isField(target: EventTarget | null): boolean {
   return (

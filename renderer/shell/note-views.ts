@@ -1,5 +1,6 @@
 import type { TabPath } from "../../shared/workspace";
 import type { EditorHandle } from "../editor/editor-handle";
+import type { PageHandle } from "../reading/ReadingView";
 import { Store } from "../stores/store";
 
 /** How notes are shown, in the order in which a key goes through the modes. */
@@ -21,6 +22,8 @@ export class NoteViews {
   readonly focusRequest = new Store<NoteFocusRequest | null>(null);
   /** The editors on the screen, by the tab group that shows each. */
   readonly editors = new Store<ReadonlyMap<string, EditorHandle>>(new Map());
+  /** The pages to read, likewise. */
+  #pages = new Map<string, PageHandle>();
   #hasChosenMode = false;
   #lastTakenId = 0;
 
@@ -45,8 +48,14 @@ export class NoteViews {
 
   /** Has a note's title ready to be typed over. */
   requestTitleFocus = (path: TabPath): void => {
-    if (this.mode.getState() === "reading") this.setMode("live"); // a page to read has no title field
+    this.#leaveReading();
     this.#requestFocus(path, "title");
+  };
+
+  /** Has a new note ready to be written in. */
+  startWriting = (path: TabPath): void => {
+    this.#leaveReading();
+    this.#requestFocus(path, "text");
   };
 
   /** Has the note itself take the focus, so that the keys go on there. */
@@ -68,10 +77,27 @@ export class NoteViews {
     this.editors.setState(editors);
   };
 
+  /** Names the page to read that a group shows, or `null` when it goes. */
+  registerPage = (groupId: string, page: PageHandle | null): void => {
+    if (page) this.#pages.set(groupId, page);
+    else this.#pages.delete(groupId);
+  };
+
+  /** Has a group's note show a line, counted from 0, in whatever view it has. */
+  scrollToLine = (groupId: string, line: number): void => {
+    const view = this.editorOf(groupId) ?? this.#pages.get(groupId);
+    view?.scrollToLine(line);
+  };
+
   editorOf = (groupId: string): EditorHandle | null => this.editors.getState().get(groupId) ?? null;
 
   #toggle(mode: ViewMode): void {
     this.setMode(this.mode.getState() === mode ? "live" : mode);
+  }
+
+  /** A page to read has no title field, and takes no text. */
+  #leaveReading(): void {
+    if (this.mode.getState() === "reading") this.setMode("live");
   }
 
   #requestFocus(path: TabPath, part: NoteFocusRequest["part"]): void {

@@ -116,6 +116,12 @@ test("follows links one after another, each in its study", async () => {
   expect(toasts[1]?.message.length).toBeLessThan(200);
 });
 
+test.each(["Ruth 5", "Ruth 0:1"])("%s opens nothing, as there is no such chapter", async (ref) => {
+  const { steps, followLink } = openWindow({ lastStudy: "/last" });
+  await followLink({ kind: "bible", ref });
+  await vi.waitFor(() => expect(steps).toEqual([`error “${ref}” is no passage of the Bible.`]));
+});
+
 test("a verse waits for the first study, and holds up nothing else", async () => {
   const { steps, followLink } = openWindow();
   const isTaken = vi.fn();

@@ -1,4 +1,5 @@
 import type { DeepLinkRequest, OpenedFile } from "../../shared/app";
+import { BOOKS } from "../../shared/bible/books";
 import type { VerseRef } from "../../shared/bible/records";
 import type { BibleRefParser } from "../../shared/bible/references";
 import type { Api } from "../../shared/bridge-contract";
@@ -111,7 +112,7 @@ export function followOutsideInputs(deps: OutsideInputsDeps): () => void {
     const parser = await deps.loadBibleParser();
     if (!parser) return () => tell("The books of the Bible could not be read.");
     const [match] = parser.scan(reference);
-    if (match?.start !== 0 || match.end !== reference.length) {
+    if (match?.start !== 0 || match.end !== reference.length || !hasChapter(match.ref)) {
       return () => tell(`“${shorten(text)}” is no passage of the Bible.`);
     }
     const openVerse = () => deps.onOpenVerse(match.ref);
@@ -156,6 +157,12 @@ export function followOutsideInputs(deps: OutsideInputsDeps): () => void {
   return () => {
     for (const end of endings) end();
   };
+}
+
+/** The parser takes any number for a chapter. */
+function hasChapter({ book, chapter }: VerseRef): boolean {
+  const chapters = BOOKS.find(({ name }) => name === book)?.chapters ?? 0;
+  return chapter >= 1 && chapter <= chapters;
 }
 
 function listNames(files: { path: string }[]): string {

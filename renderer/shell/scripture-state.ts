@@ -3,6 +3,7 @@ import type { LinkIndex } from "../../shared/links/records";
 import { makeTopicVerseFinder } from "../notes/topic-verses";
 import { parseHighlights } from "../scripture/highlights";
 import { listInsertTargetLabels } from "../scripture/insert-target";
+import { forgetClosedTabs } from "../scripture/reading-places";
 import type { Scripture } from "../scripture/scripture";
 import type { Store } from "../stores/store";
 import type { Workspace } from "../workspace/workspace";
@@ -45,7 +46,9 @@ export function followForScripture({
   }
 
   function followPanes(): void {
-    const labels = listInsertTargetLabels(workspace.getState().root, lastEditorGroup.getState());
+    const { root } = workspace.getState();
+    forgetClosedTabs(root);
+    const labels = listInsertTargetLabels(root, lastEditorGroup.getState());
     const before = scripture.getState().insertTargetLabels;
     if (!isSame(labels, before)) scripture.update({ insertTargetLabels: labels });
   }

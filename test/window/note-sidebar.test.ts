@@ -107,6 +107,7 @@ test("the outline and the links lead through the notes", async () => {
     "Ruth.md": `# One${filler}\n## Two\n${filler}\n[[Boaz|him]] [[Naomi|her]]`,
     "Boaz.md": "[[Ruth]] and [[Ruth]]",
   });
+  await editor.waitFor(); // the outline may be there before it
   await section("Outline").getByRole("button", { name: "Two" }).click();
   await editor.getByText("Two").waitFor();
   await keys.press("End");

@@ -34,19 +34,21 @@ async function launchAgain({ folders }: Program, ...args: string[]): Promise<voi
 const waitForActiveTab = ({ page }: Program, name: string) =>
   page.getByRole("tab", { selected: true, name }).waitFor();
 
-test("a link is followed when it starts the program, and only once", async () => {
-  const study = await makeStudy("Ruth");
+test("links are followed when they start the program, and only once", async () => {
+  const study = await makeStudy("Ruth", "Kin.md");
+  const links = ["quillmarsh:open?vault=ruth&file=Kin", "quillmarsh:new?vault=ruth&name=Gleaning"];
   const program = await startProgram({
     folders: await makeFolders(study),
-    args: ["--", "quillmarsh:new?vault=ruth&name=Gleaning"],
+    args: ["--", ...links],
   });
   await waitForActiveTab(program, "Gleaning");
+  expect(await program.page.getByRole("tab").allTextContents()).toEqual(["Kin", "Gleaning"]);
 
   await program.page.reload();
   await program.page.getByRole("button", { name: "Open an existing folder" }).click();
   await program.page.getByRole("button", { name: "01 Ruth" }).click();
   await waitForActiveTab(program, "Gleaning");
-  expect(await readdir(study)).toEqual([".quillmarsh", "Gleaning.md"]);
+  expect(await readdir(study)).toEqual([".quillmarsh", "Gleaning.md", "Kin.md"]);
 });
 
 test("a note opens in its own study, and the words typed in another are stored before", async () => {

@@ -137,6 +137,33 @@ test("a badge opens the note that cites the verse", async () => {
     .toBe(2);
 });
 
+test("a chapter's tab keeps one's place, and a new one begins at the first verse", async () => {
+  const { page, verse, text } = await openJohn();
+  const openGenesis = async () => {
+    await page.keyboard.press("Control+Shift+B");
+    await page.getByRole("heading", { name: "Genesis 1" }).waitFor(PATIENTLY);
+    await text(31)
+      .getByText("And God saw")
+      .waitFor({ state: "attached", ...PATIENTLY });
+  };
+  const readTop = async (number: number) => (await verse(number).boundingBox())?.y;
+  await verse(1).waitFor(PATIENTLY);
+  await openGenesis();
+  await verse(20).evaluate((row) => row.scrollIntoView());
+  const top = await readTop(20);
+
+  const tab = page.getByRole("tab", { name: "Genesis 1" });
+  await page.getByRole("tab", { name: "John 11" }).click();
+  await page.getByText("Jesus wept").waitFor({ state: "attached" });
+  await tab.click();
+  await expect.poll(() => readTop(20), PATIENTLY).toBe(top);
+
+  await tab.click({ button: "middle" });
+  await tab.waitFor({ state: "detached" });
+  await openGenesis();
+  expect(await readTop(1)).toBeGreaterThan(0);
+});
+
 test("a search leads to a verse in another book, and a common word doesn't hold up the typing", async () => {
   const { page, verse, search } = await openJohn();
   await search.click(PATIENTLY);
