@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useDeferredValue, useEffect, useEffectEvent } from "react";
 import { DialogHost } from "../dialogs/DialogHost";
 import { useSearchedTranslation } from "../scripture/search/useSearchedTranslation";
 import { useSettings } from "../stores/settings";
@@ -46,7 +46,16 @@ export function App() {
     linkIndex: useStore(linkIndex),
   };
 
-  if (!root) {
+  // The first drawing of a study takes long: it is done in slices, behind the welcome screen.
+  const isDrawn = useDeferredValue(root !== null);
+  const shownRoot = isDrawn ? root : null;
+  useEffect(() => {
+    // After the picture: the tabs come first, and thousands of notes take a while to sort.
+    const timer = setTimeout(() => studyNotes.setTree(shownRoot));
+    return () => clearTimeout(timer);
+  }, [shownRoot]);
+
+  if (!shownRoot) {
     return (
       <WelcomeScreen
         recents={recentStudies}
@@ -65,7 +74,7 @@ export function App() {
     <>
       <StudyLayout
         {...studyContents}
-        studyRoot={root}
+        studyRoot={shownRoot}
         workspace={workspaceState}
         actions={layoutActions}
         paneInputs={paneInputs}
@@ -75,7 +84,7 @@ export function App() {
       <DialogHost
         dialogs={dialogs}
         commands={commands}
-        studyRoot={root}
+        studyRoot={shownRoot}
         onOpenFile={openFoundFile}
       />
       <VerseFiling verses={bible.verses} studyNotes={studyNotes} />

@@ -1,7 +1,7 @@
 import { Store } from "../stores/store";
 
 /**
- * The words that somebody else wants in the field of the search panel: a new record each time, also
- * for the same words. `null` until then.
+ * Somebody wants the field of the search panel, perhaps with words in it: a new record each time, also
+ * for the same words. `null` when it has been followed.
  */
-export const searchRequest = new Store<{ words: string } | null>(null);
+export const searchRequest = new Store<{ words?: string } | null>(null);

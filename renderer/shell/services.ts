@@ -83,7 +83,10 @@ const fileActions = createFileActions({
 });
 const wikiLinks = createWikiLinks({
   workspace,
-  getNoteIndex: () => studyNotes.getState().noteIndex,
+  getNoteIndex() {
+    studyNotes.setTree(study.getState().root); // else a study opened for this link has none yet
+    return studyNotes.getState().noteIndex;
+  },
   getBibleParser: () => bibleParser.current,
   opening,
   files,
@@ -154,7 +157,7 @@ export const rightSidebars = createRightSidebars({
   notes,
   linkIndex,
   books,
-  onJumpToLine: (line) => views.editorOf(focusedGroup())?.scrollToLine(line),
+  onJumpToLine: (line) => views.scrollToLine(focusedGroup(), line),
   onOpenFile: layoutActions.onOpenFile,
   onCreateNoteFromLink: (target) => void files.handleCreateNoteFromLink(target),
   onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
@@ -172,8 +175,8 @@ export const outsideInputs: OutsideInputsDeps = {
   onOpenLink: wikiLinks.handleOpenLink,
   onCreateNote: files.handleCreateNamedNote,
   onSearch(words) {
-    searchRequest.setState({ words });
     opening.handleSelectPanel("search");
+    searchRequest.setState({ words });
   },
   onOpenVerse: chapters.handleOpenVerse,
 };

@@ -42,8 +42,6 @@ export function startUp(): () => void {
     .catch((error) => console.error("[App.read-recents]", error))
     .then(() => new Promise(requestAnimationFrame));
   const endings = [
-    // After the picture: the tabs come first, and thousands of notes take a while to sort.
-    study.subscribe(() => setTimeout(() => studyNotes.setTree(study.getState().root))),
     study.subscribe(() => fileOrder.setStudy(study.getState().root?.path ?? null)),
     study.followChanges(),
     api.study.onFileContentChanged((path) => {

@@ -33,7 +33,8 @@ export const SearchPanel = memo(function SearchPanel({
   const request = useStore(searchRequest);
   useEffect(() => {
     if (!request) return;
-    setQuery(request.words);
+    field.current?.focus();
+    if (request.words !== undefined) setQuery(request.words);
     searchRequest.setState(null); // or the panel would take it again when it is shown anew
   }, [request]);
   const wanted = useSettledQuery(query).trim();

@@ -79,6 +79,14 @@ test("notes are found by a word, and both of one name by their folder", async ()
   await found.click();
   await page.getByRole("tab", { name, selected: true }).waitFor();
 
+  // The panel is open, and asked for again it takes the keyboard.
+  await page.locator(".cm-content").click();
+  await page.keyboard.press("ControlOrMeta+p");
+  await page.keyboard.type("Show search");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("!");
+  await expect.poll(() => page.getByRole("searchbox").inputValue(), PATIENTLY).toBe("kinsman!");
+
   await page.getByRole("toolbar").getByRole("button", { name: "Notes" }).click();
   for (const [folder, text] of [
     ["Jonah", "Nineveh"],

@@ -186,3 +186,11 @@ test("a folder is named in a toast, as nothing lists it", async () => {
   await study.actions.handleCreateFolder();
   expect(messages()).toEqual(["Created folder “Untitled”."]);
 });
+
+test("a copy of a note holds what was typed just now", async () => {
+  const { at, actions, open, type, read } = await openStudy({ "Ruth.md": "one" });
+  await open("Ruth.md");
+  type("Ruth.md", "two");
+  await actions.handleCtxDuplicate(at("Ruth.md"));
+  expect(await read("Ruth 1.md")).toBe("one two");
+});

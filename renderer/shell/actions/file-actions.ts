@@ -32,7 +32,10 @@ interface FileActionsDeps {
   >;
   study: Pick<Study, "getState" | "refreshTree">;
   workspace: Pick<Workspace, "dispatch">;
-  notes: Pick<OpenNotes, "flushSave" | "renameFile" | "deleteFile" | "changeFiles">;
+  notes: Pick<
+    OpenNotes,
+    "flushSave" | "flushSaveIfPathMatches" | "renameFile" | "deleteFile" | "changeFiles"
+  >;
   opening: Pick<Opening, "handleOpenFile" | "handleCtxOpenToRight">;
   files: { handleCtxNewNoteInFolder(folderPath: string): Promise<void> };
   views: Pick<NoteViews, "requestTitleFocus">;
@@ -165,6 +168,7 @@ export function createFileActions(deps: FileActionsDeps) {
     async handleCtxDuplicate(path: string): Promise<void> {
       await tryWithToast(
         async () => {
+          await notes.flushSaveIfPathMatches(path);
           await backEnd.duplicateFile(path);
           await study.refreshTree();
         },
@@ -178,9 +182,13 @@ export function createFileActions(deps: FileActionsDeps) {
     },
 
     async handleCtxOpenInDefaultApp(path: string): Promise<void> {
-      await tryWithToast(() => backEnd.openInDefaultApp(path), {
-        context: "App.ctx-open-in-default-app",
-      });
+      await tryWithToast(
+        async () => {
+          await notes.flushSaveIfPathMatches(path);
+          await backEnd.openInDefaultApp(path);
+        },
+        { context: "App.ctx-open-in-default-app" },
+      );
     },
 
     async handleCtxReveal(path: string): Promise<void> {

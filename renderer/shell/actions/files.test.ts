@@ -13,7 +13,10 @@ function makeFiles({ createNote = async (folder: string) => `${folder}/New.md` }
       createNoteSeeded: async (folder, name) => `${folder}/${name}.md`,
       createNoteAtPath: async (path) => path,
     },
-    views: { requestTitleFocus: (path) => steps.push(`name ${path}`) },
+    views: {
+      requestTitleFocus: (path) => steps.push(`name ${path}`),
+      startWriting: (path) => steps.push(`write in ${path}`),
+    },
     study: {
       getState: () => ({ ...study, canvases: [], isBusy: false, error: null }),
       refreshTree: async () => void steps.push("refresh"),
@@ -34,6 +37,7 @@ test("a new note stands in the tree before it opens", async () => {
   await files.handleCreateNote("the right pane");
   await files.handleCtxNewNoteInFolder("/Study/Ruth");
   await files.handleCreateNamedNote("Gleaning");
+  await files.handleCreateNoteFromLink("Ruth/Boaz");
   expect(steps).toEqual([
     "refresh",
     "open /Study/New.md in the right pane",
@@ -44,17 +48,20 @@ test("a new note stands in the tree before it opens", async () => {
     "refresh",
     "open /Study/Gleaning.md in undefined",
     "name /Study/Gleaning.md",
+    "refresh",
+    "open /Study/Ruth/Boaz.md in undefined",
+    "write in /Study/Ruth/Boaz.md",
   ]);
 });
 
 test("nothing opens without a study, nor in the next one", async () => {
   const { files, steps, study } = makeFiles();
-  const creating = files.handleCreateNote();
+  const creating = [files.handleCreateNote(), files.handleCreateNoteFromLink("Boaz")];
   study.root = folderNode("/Another");
-  await creating;
+  await Promise.all(creating);
   study.root = null;
   await files.handleCreateNote();
-  expect(steps).toEqual(["refresh"]);
+  expect(steps).toEqual(["refresh", "refresh"]);
 });
 
 test("a note that can't be made says why", async () => {

@@ -9,34 +9,43 @@ interface FilesDeps {
   backEnd: Pick<Api["study"], "createNote" | "createNoteSeeded" | "createNoteAtPath">;
   study: Pick<Study, "getState" | "refreshTree">;
   opening: Pick<Opening, "handleOpenFile">;
-  views: Pick<NoteViews, "requestTitleFocus">;
+  views: Pick<NoteViews, "requestTitleFocus" | "startWriting">;
 }
 
 /** What makes files in the open study. A failure is shown in a toast. */
 export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
-  async function openNewNote(create: () => Promise<string>, groupId?: string): Promise<void> {
+  /** Resolves with the new note's path; `null` when another study has been opened meanwhile. */
+  async function openNewNote(
+    create: () => Promise<string>,
+    groupId?: string,
+  ): Promise<string | null> {
     const studyPath = study.getState().root?.path;
     const path = await create();
     await study.refreshTree();
-    // Whoever has opened another study meanwhile doesn't want this one's note there.
-    if (study.getState().root?.path === studyPath) {
-      await opening.handleOpenFile(path, groupId);
-      views.requestTitleFocus(path);
-    }
+    if (study.getState().root?.path !== studyPath) return null; // it isn't wanted there
+    await opening.handleOpenFile(path, groupId);
+    return path;
+  }
+
+  /** The same, and has the note's title ready to be typed over. */
+  async function openNoteToName(create: () => Promise<string>, groupId?: string): Promise<void> {
+    const path = await openNewNote(create, groupId);
+    if (path !== null) views.requestTitleFocus(path);
   }
 
   return {
     /** Makes a note at the study's root and opens it in the given group, else in the focused one. */
     async handleCreateNote(groupId?: string): Promise<void> {
       const { root } = study.getState();
-      if (root) await tryWithToast(() => openNewNote(() => backEnd.createNote(root.path), groupId));
+      if (!root) return;
+      await tryWithToast(() => openNoteToName(() => backEnd.createNote(root.path), groupId));
     },
 
     /** Makes a note with that name, or one close to it, at the study's root. */
     async handleCreateNamedNote(name: string): Promise<void> {
       const { root } = study.getState();
       if (!root) return;
-      await tryWithToast(() => openNewNote(() => backEnd.createNoteSeeded(root.path, name, "")));
+      await tryWithToast(() => openNoteToName(() => backEnd.createNoteSeeded(root.path, name, "")));
     },
 
     /** Makes the note that a link in the study leads to, and opens it. */
@@ -45,16 +54,18 @@ export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
       const target = link.trim();
       if (!root || target === "" || leavesFolder(target)) return;
       const name = isMarkdownName(target) ? target : `${target}.md`;
-      await tryWithToast(async () => {
-        const path = await backEnd.createNoteAtPath(joinPath(root.path, name));
-        await study.refreshTree();
-        await opening.handleOpenFile(path);
-      });
+      await tryWithToast(
+        async () => {
+          const path = await openNewNote(() => backEnd.createNoteAtPath(joinPath(root.path, name)));
+          if (path !== null) views.startWriting(path);
+        },
+        { context: "App.create-note-from-link" },
+      );
     },
 
     /** Makes a note in a folder and opens it in the focused group. */
     async handleCtxNewNoteInFolder(folderPath: string): Promise<void> {
-      await tryWithToast(() => openNewNote(() => backEnd.createNote(folderPath)), {
+      await tryWithToast(() => openNoteToName(() => backEnd.createNote(folderPath)), {
         context: "App.ctx-new-note-in-folder",
       });
     },

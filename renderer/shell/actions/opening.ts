@@ -3,6 +3,7 @@ import type { OpenNotes } from "../../notes/openNotes";
 import { isSpecialPath } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
+import { searchRequest } from "../search-request";
 
 interface OpeningDeps {
   workspace: Workspace;
@@ -97,6 +98,7 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
     handleSelectPanel(panel: LeftSidebarPanel): void {
       dispatch({ type: "SET_LEFT_PANEL", panel });
       dispatch({ type: "SET_LEFT_SIDEBAR", open: true });
+      if (panel === "search") searchRequest.setState({}); // it may be open without the keyboard's focus
     },
   };
 }

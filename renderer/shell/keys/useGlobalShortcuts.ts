@@ -10,7 +10,9 @@ export function useGlobalShortcuts(handlers: ShortcutHandlers): void {
   const hearKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.defaultPrevented) return;
     const shortcut = findShortcut(event, IS_MAC);
-    if (shortcut && handlers[shortcut]?.() !== false) event.preventDefault();
+    if (!shortcut) return;
+    // A key that is held down acts once: it would split the pane thirty times a second.
+    if (event.repeat || handlers[shortcut]?.() !== false) event.preventDefault();
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => hearKey(event);

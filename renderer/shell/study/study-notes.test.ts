@@ -58,6 +58,31 @@ test("reads a study once, and then only what is new or has changed", async () =>
   expect(read).toHaveLength(2);
 });
 
+test("what is saved or changed while notes are read counts, not the older answer", async () => {
+  const { disk, notes, tree, found } = setUp({ "/s/a.md": "old", "/s/b.md": "old", "/s/c.md": "" });
+  notes.setTree(tree()); // asks for the texts as they are now
+  notes.noteSaved("/s/a.md", "mercy");
+  disk.set("/s/b.md", "mercy too");
+  notes.noteChanged("/s/b.md");
+  disk.delete("/s/c.md");
+  notes.setTree(tree());
+  await vi.waitFor(() => expect(found("mercy")).toHaveLength(2));
+  expect(found("old")).toEqual([]);
+  expect(notes.textOf("/s/c.md")).toBeNull();
+});
+
+test("finds what was saved while the search index was filling for the first time", async () => {
+  const words = Array.from({ length: 20_000 }, (_, i) => `word${i}`).join(" ");
+  const long = Array.from({ length: 10 }, (_, i) => [`/s/long ${i}.md`, words + i]);
+  const { notes, tree, found } = setUp({ "/s/a.md": "old", ...Object.fromEntries(long) });
+  notes.setTree(tree());
+  await vi.waitFor(() => expect(notes.textOf("/s/long 9.md")).not.toBeNull(), { interval: 1 });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(found("old")).toBeNull();
+  notes.noteSaved("/s/a.md", "mercy");
+  await vi.waitFor(() => expect(found("mercy")).toEqual(["/s/a.md"]), { timeout: 10_000 });
+});
+
 test("a letter that changes no topic leaves the membership the same object", async () => {
   const { notes, tree } = setUp({ "/s/a.md": "words", "/s/Library/b.md": "words" });
   notes.setTree(tree());

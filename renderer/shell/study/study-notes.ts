@@ -56,6 +56,8 @@ export class StudyNotes extends Store<StudyNotesState> {
   #texts = new Map<string, string | null>();
   /** Notes whose text is still to be read. */
   #unread = new Set<string>();
+  /** Notes whose text is on its way. Whoever has a newer one takes them out, and it is passed over. */
+  #awaited = new Set<string>();
   #topics = new TopicMembershipKeeper();
   #books: BibleBook[] = [];
   #refs: PerNote<VerseRef[]> | null = null;
@@ -86,14 +88,21 @@ export class StudyNotes extends Store<StudyNotesState> {
       this.#take(path, null);
       this.#texts.delete(path);
     }
-    for (const path of paths) if (!this.#texts.has(path)) this.#unread.add(path);
-    this.#publish({ noteIndex: buildIndex(root.path, files), topics: listTopicFolders(root) });
+    for (const path of this.#awaited) if (!paths.has(path)) this.#awaited.delete(path);
+    for (const path of paths) {
+      if (!this.#texts.has(path) && !this.#awaited.has(path)) this.#unread.add(path);
+    }
+    const before = this.getState();
+    const tree = { noteIndex: buildIndex(root.path, files), topics: listTopicFolders(root) };
+    // In a study that has just been opened the topics' notes have a task of their own.
+    if (before.noteIndex) this.#publish(tree);
+    else this.setState({ ...before, ...tree });
     void this.#catchUp();
   }
 
   /** A note's file says something else now. */
   noteChanged(path: string): void {
-    if (!this.#texts.has(path)) return;
+    if (!this.#awaited.delete(path) && !this.#texts.has(path)) return;
     this.#unread.add(path);
     void this.#catchUp();
   }
@@ -103,8 +112,10 @@ export class StudyNotes extends Store<StudyNotesState> {
     const { noteIndex, searchIndex, librarySearchIndex } = this.getState();
     if (!noteIndex) return;
     this.#unread.delete(path);
+    this.#awaited.delete(path);
     this.#take(path, text);
     if (searchIndex) updateSearchDoc(searchIndex, path, text);
+    else this.#hasNews = true; // the first index fills with the texts of its beginning
     if (librarySearchIndex && isInLibrary(noteIndex, path)) {
       updateSearchDoc(librarySearchIndex, path, text);
     }
@@ -130,6 +141,7 @@ export class StudyNotes extends Store<StudyNotesState> {
     this.#isCatchingUp = false;
     this.#texts.clear();
     this.#unread.clear();
+    this.#awaited.clear();
     this.#topics = new TopicMembershipKeeper();
     this.#refs = null;
     this.setState(NOTHING);
@@ -141,13 +153,20 @@ export class StudyNotes extends Store<StudyNotesState> {
     if (this.#isCatchingUp || !this.getState().noteIndex) return;
     const { signal } = this.#abort;
     this.#isCatchingUp = true;
+    const steps = [
+      () => this.#publish({}),
+      () => this.#readTexts(signal),
+      () => this.#readRefs(signal),
+      () => this.#publish({}),
+      () => this.#refreshIndexes(signal),
+    ];
     try {
       while (this.#hasNews) {
         this.#hasNews = false;
-        await this.#readTexts(signal);
-        await this.#readRefs(signal);
-        this.#publish({});
-        await this.#refreshIndexes(signal);
+        for (const step of steps) {
+          await nextTask(signal);
+          await step();
+        }
       }
     } catch (error) {
       if (!signal.aborted) console.error("[App.build-indexes]", error);
@@ -159,15 +178,16 @@ export class StudyNotes extends Store<StudyNotesState> {
   async #readTexts(signal: AbortSignal): Promise<void> {
     while (this.#unread.size > 0) {
       const paths = Array.from(this.#unread).slice(0, NOTES_AT_ONCE);
-      for (const path of paths) this.#unread.delete(path);
+      for (const path of paths) {
+        this.#unread.delete(path);
+        this.#awaited.add(path);
+      }
       const results = await this.#backEnd.readFiles(paths);
       signal.throwIfAborted();
-      const isNewer = ({ path }: FileReadResult) => !this.#unread.has(path);
-      await forEachInSlices(
-        results.filter(isNewer),
-        ({ path, content }) => this.#take(path, content),
-        signal,
-      );
+      const take = ({ path, content }: FileReadResult) => {
+        if (this.#awaited.delete(path)) this.#take(path, content);
+      };
+      await forEachInSlices(results, take, signal);
     }
   }
 
@@ -204,6 +224,12 @@ export class StudyNotes extends Store<StudyNotesState> {
     const keys = Object.keys(now) as (keyof StudyNotesState)[];
     if (keys.some((key) => now[key] !== before[key])) this.setState(now);
   }
+}
+
+/** Lets what waits in the window go first. Fails once the study is closed. */
+async function nextTask(signal: AbortSignal): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve));
+  signal.throwIfAborted();
 }
 
 async function makeCurrent(

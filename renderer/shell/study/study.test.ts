@@ -126,12 +126,16 @@ test("a listing that comes after closing brings no study back", async () => {
   expect(study.getState().root).toBeNull();
 });
 
-test("a folder that can't be read leaves the recents and says why", async () => {
+test.each([
+  ["ENOENT: no such file or directory, scandir '/Ann's'", "“/Ann's” is no longer there."],
+  ["EACCES: permission denied, scandir '/a/b'", "You have no permission to read “/a/b”."],
+  ["EIO: i/o error, scandir '/a'", "EIO: i/o error, scandir '/a'"],
+])("a folder that can't be read leaves the recents and says why: %s", async (failure, error) => {
   const { study, answer, stored } = setUp();
   const opening = study.loadStudy("/gone");
-  await answer("/gone", new Error("There is no such folder"));
+  await answer("/gone", new Error(failure));
   expect(await opening).toBe(false);
-  expect(study.getState()).toMatchObject({ root: null, error: "There is no such folder" });
+  expect(study.getState()).toMatchObject({ root: null, error });
   await vi.waitFor(() => expect(stored).toEqual([[]]));
 });
 
@@ -159,4 +163,20 @@ test("follows the folder, and only the newest listing counts", async () => {
   changeTree("/a");
   await answer("/a", ["1.md"]);
   await vi.waitFor(() => expect(study.getState().root?.children).toHaveLength(1));
+});
+
+test("takes in what changed before the folder was watched, and nothing that says the same", async () => {
+  const { study, answer, changeTree } = setUp();
+  study.followChanges();
+  const opening = study.loadStudy("/a");
+  await answer("/a", ["1.md"]);
+  await opening;
+  await answer("/a", ["1.md", "2.md"]);
+  await vi.waitFor(() => expect(study.getState().root?.children).toHaveLength(2));
+
+  const { root } = study.getState();
+  changeTree("/a");
+  await answer("/a", ["1.md", "2.md"]);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(study.getState().root).toBe(root);
 });

@@ -81,7 +81,7 @@ export class Study extends Store<StudyState> {
       this.#change({ root });
     } catch (error) {
       if (turn !== this.#turn) return false;
-      this.#change({ error: errorText(error) });
+      this.#change({ error: explainListing(error) });
       void recents.change((list) => removeRecent(list, path)).catch(logAs("App.write-recents"));
       return false;
     }
@@ -90,7 +90,7 @@ export class Study extends Store<StudyState> {
     }
     void recents.change((list) => touchRecent(list, path)).catch(logAs("App.write-recents"));
     void backEnd.allowAttachmentRoot(path).catch(logAs("App.allow-attachment-root"));
-    void backEnd.watch(path).catch(logAs("App.watch-start"));
+    void this.#watch(path).catch(logAs("App.watch-start"));
     void this.#listCanvases("App.list-canvases");
     return true;
   }
@@ -127,8 +127,10 @@ export class Study extends Store<StudyState> {
     const refresh = ++this.#refreshes;
     try {
       const root = await this.#deps.backEnd.listFiles(open.path);
-      const isWanted = refresh === this.#refreshes && this.getState().root?.path === open.path;
-      if (isWanted) this.#change({ root });
+      const shown = this.getState().root;
+      if (refresh !== this.#refreshes || shown?.path !== open.path) return;
+      // A file made here is listed at once, and again when the watcher tells of it.
+      if (!isSameTree(shown, root)) this.#change({ root });
     } catch (error) {
       console.error("[App.refresh-tree]", error);
     }
@@ -162,6 +164,14 @@ export class Study extends Store<StudyState> {
     return turn;
   }
 
+  /** The watcher tells nothing of what changed before it was ready. */
+  async #watch(path: string): Promise<void> {
+    await this.#deps.backEnd.watch(path);
+    if (this.getState().root?.path !== path) return;
+    this.#deps.notes.treeChanged();
+    await this.refreshTree();
+  }
+
   async #listCanvases(context: string): Promise<void> {
     const path = this.getState().root?.path;
     if (path === undefined) return;
@@ -186,6 +196,26 @@ export class Study extends Store<StudyState> {
   #change(changes: Partial<StudyState>): void {
     this.setState({ ...this.getState(), ...changes });
   }
+}
+
+function isSameTree(a: StudyTreeNode, b: StudyTreeNode): boolean {
+  const [children, others] = [a.children ?? [], b.children ?? []];
+  return (
+    a.path === b.path &&
+    a.kind === b.kind &&
+    a.createdAt === b.createdAt &&
+    children.length === others.length &&
+    children.every((child, i) => isSameTree(child, others[i] as StudyTreeNode))
+  );
+}
+
+/** Why a folder can't be listed. The system has words of its own for what happens now and then. */
+function explainListing(error: unknown): string {
+  const text = errorText(error);
+  const [, code, path] = /^(E[A-Z]+): .*?'(.*)'$/s.exec(text) ?? [];
+  if (code === "ENOENT") return `“${path}” is no longer there.`;
+  if (code === "EACCES" || code === "EPERM") return `You have no permission to read “${path}”.`;
+  return text;
 }
 
 function logAs(context: string) {
