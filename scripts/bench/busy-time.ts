@@ -64,9 +64,10 @@ export async function measureLongestTask(
     events.filter(({ args }) => args?.name === "CrRendererMain").map(threadOf),
   );
   const onPage = events.filter((event) => pageThreads.has(threadOf(event)));
-  const idleTimes = onPage.filter(({ name }) => name === "FireIdleCallback").map(({ ts }) => ts);
-  const isIdle = ({ ts, dur = 0 }: TraceEvent) =>
-    idleTimes.some((time) => time >= ts && time <= ts + dur);
+  const idleTasks = onPage.filter(({ name }) => name === "FireIdleCallback");
+  const overlap = (a: TraceEvent, b: TraceEvent) =>
+    a.ts <= b.ts + (b.dur ?? 0) && b.ts <= a.ts + (a.dur ?? 0);
+  const isIdle = (event: TraceEvent) => idleTasks.some((task) => overlap(event, task));
   const durations = onPage.filter((event) => !isIdle(event)).map(({ tdur = 0 }) => tdur / 1000);
   return durations.reduce((longest, duration) => Math.max(longest, duration), 0);
 }
