@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import type { WebSocket } from "ws";
 import type { EventName, Payload } from "../../shared/bridge-contract";
 import { Wire, type WireMessage } from "../../shared/wire";
@@ -30,8 +31,8 @@ const pages = new Set<Page>();
 const goingPages = new Set<Page>();
 /** What they handed over beside their sockets, until it has been read and taken. */
 const handovers = new Set<Promise<void>>();
-/** The one that made the newest request. */
-let askingPage: Page | null = null;
+/** The page whose request is being answered, for all that the answer calls. */
+const askingPage = new AsyncLocalStorage<Page>();
 /** What the main window has not dealt with yet, by its id and in the order in which it came. */
 const deliveries = new Map<number, Delivery>();
 let lastDeliveryId = 0;
@@ -74,9 +75,11 @@ function sendDeliveries(): void {
   }
 }
 
-/** For pages that the host can't reach itself: draws over the one that the person uses just now. */
-export const drawInPage: Draw = async (drawing, questions) =>
-  askingPage?.draw(drawing, questions) ?? null;
+/** For pages that the host can't reach itself: draws over the one whose request is being answered. */
+export const drawInPage: Draw = async (drawing, questions) => {
+  const page = askingPage.getStore();
+  return page && pages.has(page) ? page.draw(drawing, questions) : null;
+};
 
 /** Runs `hook` each time that the last window has closed, in the order of registration. */
 export function onAllWindowsClosed(hook: () => void): void {
@@ -187,7 +190,6 @@ class Page implements ConnectedPage {
     socket.on("close", () => {
       this.#tellFinished();
       this.#choose(null);
-      if (askingPage === this) askingPage = null;
     });
   }
 
@@ -232,7 +234,6 @@ class Page implements ConnectedPage {
 
   #take(message: WireMessage): void {
     if (message.kind === "request") {
-      askingPage = this;
       this.#newestRequest = message.id;
       if (this.#handedOver.has(message.id)) return;
       void this.#answer(message.id, message.name, message.args);
@@ -256,7 +257,7 @@ class Page implements ConnectedPage {
 
   async #answer(id: number, name: string, args: unknown[]): Promise<void> {
     try {
-      const value = await answerRequest(this, name, args);
+      const value = await askingPage.run(this, () => answerRequest(this, name, args));
       this.#wire.send({ kind: "answer", id, value });
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
