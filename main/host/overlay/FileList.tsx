@@ -72,7 +72,7 @@ export function FileList(props: FileListProps) {
   function handleKey(event: KeyboardEvent<HTMLDivElement>): void {
     if (event.altKey || event.ctrlKey || event.metaKey) return;
     if (isPathBeginning(event.key)) return; // for the dialog
-    const target = findTarget(event.key);
+    const target = findTarget(event);
     if (event.key === "Enter" && !event.repeat) props.onEnter();
     else if (target !== null) select(target, event.shiftKey);
     else return;
@@ -80,7 +80,7 @@ export function FileList(props: FileListProps) {
   }
 
   /** The row that a key leads to, `null` for a key that leads nowhere. */
-  function findTarget(key: string): number | null {
+  function findTarget({ key, timeStamp }: KeyboardEvent): number | null {
     const last = selectable.length - 1;
     const page = Math.floor((ref.current?.clientHeight ?? 0) / ROW_HEIGHT) - 1;
     switch (key) {
@@ -97,14 +97,16 @@ export function FileList(props: FileListProps) {
       case "End":
         return last;
       default:
-        return Array.from(key).length === 1 ? findTyped(selectable, addTyped(key), current) : null;
+        return Array.from(key).length === 1
+          ? findTyped(selectable, addTyped(key, timeStamp), current)
+          : null;
     }
   }
 
-  function addTyped(letter: string): string {
-    const now = Date.now();
-    const goesOn = now - typed.current.at < TYPING_PAUSE_MS;
-    typed.current = { text: (goesOn ? typed.current.text : "") + letter, at: now };
+  /** Counts the pause by when the keys were pressed, as a busy page hears of them late. */
+  function addTyped(letter: string, pressedAt: number): string {
+    const goesOn = pressedAt - typed.current.at < TYPING_PAUSE_MS;
+    typed.current = { text: (goesOn ? typed.current.text : "") + letter, at: pressedAt };
     return typed.current.text;
   }
 
