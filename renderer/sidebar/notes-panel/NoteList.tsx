@@ -145,7 +145,7 @@ const FileRow = memo(function FileRow({
         <button
           key={path}
           type="button"
-          className={`${rowStyles.row} ${styles[indent]}`}
+          className={`${rowStyles.row} ${indent === "nested" ? styles.nested : ""}`}
           title={path}
           aria-current={path === activePath || undefined}
           tabIndex={-1}
