@@ -38,6 +38,7 @@ test.each([
   ["a text between dividing lines", "---\nOne\na: 1\n---\n", 0],
   ["a text behind an empty line", "---\n\nPreacher: Paul\n\n---\n", 0],
   ["a title between dividing lines", "---\n# Ruth\n---\n", 0],
+  ["a number right behind the first key's colon", "---\nyear:2024\n---\n", 18],
   ["a verse between dividing lines", "---\n3:16 For God\n---\n", 0],
   ["an address between dividing lines", "---\nhttps://a.b\n---\n", 0],
   ["bold words between dividing lines", "---\n**Text:** Romans 8\n---\n", 0],

@@ -127,7 +127,7 @@ const FENCE_RE = /^---\s*$/;
 const COMMENT_RE = /^\s*#/;
 // A key that this reader knows, or one such as "date created: 2026". "3:16 For God" and "https://a.b"
 // are none, nor is what begins with a mark of Markdown.
-const FIRST_KEY_RE = /^\s*(?:[\w-]+\s*:(?!\d|\/\/)|[\p{L}\p{N}"'{].*:(?:\s|$))/su;
+const FIRST_KEY_RE = /^\s*(?:(?!\d+:\d)[\w-]+\s*:(?!\/\/)|[\p{L}\p{N}"'{].*:(?:\s|$))/su;
 const KEY_LINE_RE = /^([A-Za-z0-9_-]+)\s*:(.*)$/s;
 // Other programs also write keys that this reader doesn't know, such as "date created".
 const FOREIGN_KEY_LINE_RE = /^[^\s#-].*:(?:\s|$)/s;
