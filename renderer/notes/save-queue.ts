@@ -52,6 +52,7 @@ export class SaveQueue {
       const content = await this.#backEnd.readFile(note.path);
       note.disk = content;
       note.text = Text.of(withPlainLineEnds(content).split("\n"));
+      note.shown = note.text;
       note.settled = ++note.revision;
     });
   }
