@@ -69,6 +69,11 @@ export function stripMarkdownExt(name: string): string {
   return name.replace(MARKDOWN_EXT_RE, "");
 }
 
+/** What a note at this path is called. */
+export function noteName(path: string): string {
+  return stripMarkdownExt(basename(path));
+}
+
 /** For lists that name notes and canvases. */
 export function stripDisplayExt(name: string): string {
   return name.replace(DISPLAY_EXT_RE, "");

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffectEvent, useLayoutEffect, useRef } from "react";
-import { basename, stripMarkdownExt } from "../../shared/paths";
+import { noteName, stripMarkdownExt } from "../../shared/paths";
 import styles from "./InlineTitle.module.css";
 
 interface InlineTitleProps {
@@ -13,7 +13,7 @@ interface InlineTitleProps {
 
 /** A note's name as its heading. Typed over, it renames the note as soon as one leaves it. */
 export function InlineTitle({ path, onRename, onEnter, ref }: InlineTitleProps) {
-  const name = stripMarkdownExt(basename(path));
+  const name = noteName(path);
   const nameRef = useRef(name);
   useLayoutEffect(() => {
     const field = ref.current;

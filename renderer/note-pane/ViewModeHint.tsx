@@ -1,5 +1,5 @@
-import type { ViewMode } from "../shell/note-views";
 import { IS_MAC, MOD_KEY } from "../ui/platform";
+import type { ViewMode } from "./note-views";
 import styles from "./ViewModeHint.module.css";
 
 const VIEW_MODE_LABEL: Record<ViewMode, string> = {

@@ -1,6 +1,6 @@
 import type { TabPath } from "../../shared/workspace";
 import type { OpenNotes } from "../notes/openNotes";
-import type { NoteViews } from "../shell/note-views";
+import type { NoteViews } from "./note-views";
 import type { SaveProblemActions } from "./SaveProblemBar";
 
 /** What the window gives to its note panes, the same for as long as it lives. */

@@ -1,5 +1,5 @@
 import type { Api } from "../../shared/bridge-contract";
-import { basename, stripMarkdownExt } from "../../shared/paths";
+import { basename, noteName } from "../../shared/paths";
 import type { OpenNote } from "../notes/open-note";
 import type { OpenNotes } from "../notes/openNotes";
 import { dismissToast, pushToast, tryWithToast } from "../ui/toasts";
@@ -55,7 +55,7 @@ export function followHiddenProblems(notes: OpenNotes, workspace: Workspace): ()
 }
 
 function describe(note: OpenNote, count: number): string {
-  const name = count > 1 ? `${count} notes` : `“${stripMarkdownExt(basename(note.path))}”`;
+  const name = count > 1 ? `${count} notes` : `“${noteName(note.path)}”`;
   const problem = note.getState();
   return `${name} can’t be saved: ${problem?.kind === "unsaved" ? problem.reason : "the file has gone"}`;
 }

@@ -1,6 +1,6 @@
 import { memo, useMemo } from "react";
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
-import { basename, stripMarkdownExt } from "../../shared/paths";
+import { noteName } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 import { EmptyMessage } from "./EmptyMessage";
 import { groupByPath, groupLinks, type LinkGroup } from "./note-links";
@@ -78,7 +78,7 @@ interface FileRowProps {
 function FileRow({ group: [path, links], onOpenFile }: FileRowProps) {
   return (
     <button type="button" className={styles.row} title={path} onClick={() => onOpenFile(path)}>
-      <span className={styles.name}>{stripMarkdownExt(basename(path))}</span>
+      <span className={styles.name}>{noteName(path)}</span>
       {links.length > 1 && <span className={styles.count}>{links.length}</span>}
     </button>
   );

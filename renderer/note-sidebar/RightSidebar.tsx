@@ -2,7 +2,7 @@ import { type ReactNode, useDeferredValue, useMemo, useState } from "react";
 import { parseFrontmatter } from "../../shared/front-matter";
 import { parseHeadings } from "../../shared/links/note-text";
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
-import { basename, stripMarkdownExt } from "../../shared/paths";
+import { noteName } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 import { EmptyMessage } from "./EmptyMessage";
 import { FleuronRule } from "./FleuronRule";
@@ -54,7 +54,7 @@ export function RightSidebar({
     <div className={styles.sidebar}>
       {activePath !== null && (
         <NoteHeader
-          title={stripMarkdownExt(basename(activePath))}
+          title={noteName(activePath)}
           propertyCount={propertyCount}
           headingCount={headings.length}
           backlinkCount={backlinks.length}

@@ -1,11 +1,10 @@
-import { memo, type ReactNode } from "react";
+import { memo, type ReactNode, useSyncExternalStore } from "react";
 import type { BibleBook } from "../../shared/bible/records";
 import type { LinkIndex } from "../../shared/links/records";
 import type { TabPath } from "../../shared/workspace";
 import type { OpenNotes } from "../notes/openNotes";
 import { type Store, useStore } from "../stores/store";
 import { isSpecialPath, parseBibleChapterPath } from "../workspace/tab-paths";
-import { findGroup } from "../workspace/tree";
 import type { Workspace } from "../workspace/workspace";
 import { BibleRightSidebar } from "./BibleRightSidebar";
 import { RightSidebar } from "./RightSidebar";
@@ -64,8 +63,7 @@ function BibleSidebar({ workspace, books, onOpenChapter }: BibleSidebarDeps) {
 }
 
 function useActiveTab(workspace: Workspace): TabPath | null {
-  const { root, activeGroupId } = useStore(workspace);
-  return findGroup(root, activeGroupId)?.activeTab ?? null;
+  return useSyncExternalStore(workspace.subscribe, workspace.focusedPath);
 }
 
 interface DrawnWhileOpenProps {

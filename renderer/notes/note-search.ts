@@ -1,5 +1,5 @@
 import MiniSearch from "minisearch";
-import { basename, stripMarkdownExt } from "../../shared/paths";
+import { noteName } from "../../shared/paths";
 import type { FileReadResult } from "../../shared/study";
 import { extractTerms, listSpellings, lowerCaseInPlace } from "./search-query";
 import { forEachInSlices } from "./slices";
@@ -149,7 +149,7 @@ function makeDocs(path: string, text: string): SearchDoc[] {
     parts.push(rest.slice(0, end));
     rest = rest.slice(end);
   }
-  const name = stripMarkdownExt(basename(path));
+  const name = noteName(path);
   return [...parts, rest].map((content, i) => ({ id: docId(path, i), path, name, content }));
 }
 

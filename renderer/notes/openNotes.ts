@@ -1,7 +1,7 @@
 import type { Api } from "../../shared/bridge-contract";
 import { joinTexts } from "../../shared/join-texts";
 import { withPlainLineEnds } from "../../shared/line-ends";
-import { basename, isSamePath, isWithin, stripMarkdownExt } from "../../shared/paths";
+import { isSamePath, isWithin, noteName } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 import { Store } from "../stores/store";
 import { errorText } from "../ui/error-text";
@@ -396,7 +396,7 @@ export class OpenNotes extends Store<readonly OpenNote[]> {
 }
 
 function tellOfBothVersions(note: OpenNote): void {
-  const name = stripMarkdownExt(basename(note.path));
+  const name = noteName(note.path);
   pushToast({
     kind: "warning",
     message: `Another program changed the same words in “${name}”. Both versions stand in the note, one below the other.`,

@@ -9,7 +9,7 @@ import { BibleSearchResults } from "./search/BibleSearchResults";
 import { SearchInputField } from "./search/SearchInputField";
 import type { BibleSearchIndex } from "./search/search-index";
 import { TranslationPicker } from "./TranslationPicker";
-import { useSettledQuery } from "./use-settled-query";
+import { useTabQuery } from "./use-tab-query";
 import { useTranslation } from "./use-translation";
 import { translationLabelOf, useVerses } from "./use-verses";
 import { VersesOrMessage } from "./VersesOrMessage";
@@ -45,7 +45,7 @@ export function ChapterReaderPane({
   const reading = useVerses({ book, chapter }, translationId);
   const translationLabel = translationLabelOf(reading);
   const title = `${book} ${chapter}`;
-  const [settledQuery, settleQuery] = useSettledQuery(title, searchQuery);
+  const [settledQuery, settleQuery] = useTabQuery(title, searchQuery);
   const isSearching = settledQuery.trim() !== "";
 
   /** Of a search hit, until its chapter is there. */

@@ -1,4 +1,4 @@
-import { basename, stripMarkdownExt } from "../../shared/paths";
+import { noteName } from "../../shared/paths";
 import type { PaneNode } from "../../shared/workspace";
 import { isSpecialPath } from "../workspace/tab-paths";
 import { walkGroups } from "../workspace/tree";
@@ -22,7 +22,7 @@ export function findInsertTarget(
   const notes = walkGroups(root).flatMap(({ id, activeTab }) =>
     id === readerGroupId || !activeTab || isSpecialPath(activeTab)
       ? []
-      : { groupId: id, label: stripMarkdownExt(basename(activeTab)) },
+      : { groupId: id, label: noteName(activeTab) },
   );
   return notes.find(({ groupId }) => groupId === lastEditorGroupId) ?? notes[0] ?? null;
 }

@@ -6,7 +6,7 @@ const SEARCH_DEBOUNCE_MS = 150;
  * What to search for: the tab's query once nobody has typed for a moment. With another tab comes its
  * own query at once. The function sets it without the wait.
  */
-export function useSettledQuery(tab: string, query: string): [string, (query: string) => void] {
+export function useTabQuery(tab: string, query: string): [string, (query: string) => void] {
   const [settled, setSettled] = useState({ tab, query });
   const current = settled.tab === tab ? settled : { tab, query };
   if (current !== settled) setSettled(current);

@@ -1,22 +1,22 @@
 import type { BibleBook } from "../../shared/bible/records";
 import type { Api } from "../../shared/bridge-contract";
 import type { LinkIndex } from "../../shared/links/records";
+import type { NoteViews } from "../note-pane/note-views";
 import { Scripture } from "../scripture/scripture";
 import type { ScriptureInputs } from "../scripture/scripture-inputs";
 import { BibleSearch } from "../scripture/search/bible-search";
 import type { Store } from "../stores/store";
 import { copyToClipboard } from "../ui/clipboard";
 import type { Workspace } from "../workspace/workspace";
+import type { createChapters } from "./actions/chapters";
 import type { Opening } from "./actions/opening";
-import type { createScripture } from "./actions/scripture";
 import { createVerses } from "./actions/verses";
 import { followLastEditorGroup } from "./last-editor-group";
-import type { NoteViews } from "./note-views";
 import { followForScripture } from "./scripture-state";
 import type { Study } from "./study/study";
 import type { StudyNotes } from "./study/study-notes";
 
-interface BibleDeps {
+interface ScriptureDeps {
   backEnd: Pick<Api, "bible" | "study">;
   workspace: Workspace;
   study: Study;
@@ -24,7 +24,7 @@ interface BibleDeps {
   views: NoteViews;
   opening: Opening;
   /** What opens chapters. */
-  chapters: Pick<ReturnType<typeof createScripture>, "handleOpenChapter">;
+  chapters: Pick<ReturnType<typeof createChapters>, "handleOpenChapter">;
   /** The book table, empty until it has been read. */
   books: Store<readonly BibleBook[]>;
   linkIndex: Store<Pick<LinkIndex, "fileMeta"> | null>;
@@ -34,7 +34,7 @@ interface BibleDeps {
 }
 
 /** What the window's Scripture tabs know and can do. */
-export function createBible(deps: BibleDeps) {
+export function createScripture(deps: ScriptureDeps) {
   const { backEnd, opening, chapters } = deps;
   const scripture = new Scripture();
   const search = new BibleSearch(backEnd.bible);

@@ -2,31 +2,31 @@ import type { BibleBook } from "../../shared/bible/records";
 import { api } from "../api";
 import { Dialogs } from "../dialogs/dialogs";
 import { bibleParser, loadBibleParser } from "../editor/bible-parser";
+import { NoteViews } from "../note-pane/note-views";
 import { createSaveProblemActions, followHiddenProblems } from "../note-pane/save-problems";
 import { createRightSidebars } from "../note-sidebar/right-sidebars";
 import { OpenNotes } from "../notes/openNotes";
 import { SIDEBAR_PANELS } from "../sidebar/panels";
+import { searchRequest } from "../sidebar/search-request";
+import { onLastWords } from "../stores/last-words";
 import { Store } from "../stores/store";
 import { copyToClipboard } from "../ui/clipboard";
 import { pushToast } from "../ui/toasts";
 import type { PaneInputs } from "../workspace/panes/pane-inputs";
 import { findGroup } from "../workspace/tree";
 import { Workspace } from "../workspace/workspace";
+import { createChapters } from "./actions/chapters";
 import { createFileActions } from "./actions/file-actions";
 import { createFiles } from "./actions/files";
 import { createOpening } from "./actions/opening";
-import { createScripture } from "./actions/scripture";
 import { createWikiLinks } from "./actions/wiki-links";
 import { followActiveTopic } from "./active-topic";
-import { createBible } from "./bible";
 import { createCommands } from "./commands/registry";
 import { FileOrderKeeper } from "./file-order/file-order-keeper";
 import type { ShortcutHandlers } from "./keys/shortcuts";
-import { onLastWords } from "./last-words";
 import type { LayoutActions } from "./layout/StudyLayout";
-import { NoteViews } from "./note-views";
 import type { OutsideInputsDeps } from "./outside-inputs";
-import { searchRequest } from "./search-request";
+import { createScripture } from "./scripture";
 import { LinkIndexStore } from "./study/link-index";
 import { Recents } from "./study/recents";
 import { Study } from "./study/study";
@@ -99,7 +99,7 @@ export async function openStarterStudy(): Promise<void> {
   });
 }
 
-const chapters = createScripture({ workspace, notes, study, storage: localStorage });
+const chapters = createChapters({ workspace, notes, study, storage: localStorage });
 
 export const layoutActions: LayoutActions = {
   dispatch: workspace.dispatch,
@@ -138,7 +138,7 @@ export async function openFoundFile(path: string): Promise<void> {
   views.requestTextFocus(path);
 }
 
-export const bible = createBible({
+export const bible = createScripture({
   backEnd: api,
   workspace,
   study,

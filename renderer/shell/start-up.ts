@@ -1,6 +1,6 @@
 import { api } from "../api";
+import { onLastWords } from "../stores/last-words";
 import { connectMenu } from "./commands/menu";
-import { onLastWords } from "./last-words";
 import { followOutsideInputs } from "./outside-inputs";
 import {
   bible,

@@ -1,12 +1,12 @@
 import { memo, useEffect, useMemo, useRef, useState } from "react";
 import type { TabPath } from "../../shared/workspace";
 import type { NoteSearchIndex, SearchHit } from "../notes/note-search";
-import { searchRequest } from "../shell/search-request";
 import { useStore } from "../stores/store";
 import { VirtualList } from "../ui/list/VirtualList";
 import { SearchField } from "../ui/SearchField";
 import { findNotes } from "./find-notes";
 import styles from "./SearchPanel.module.css";
+import { searchRequest } from "./search-request";
 import { useSettledQuery } from "./useSettledQuery";
 
 const MOST_RESULTS = 100;

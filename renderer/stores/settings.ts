@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useSyncExternalStore } from "react";
 import { defaultSettings } from "../../shared/settings";
 import { api } from "../api";
-import { onLastWords } from "../shell/last-words";
+import { onLastWords } from "./last-words";
 import { SettingsStore, type SettingsUpdate } from "./settings-store";
 
 const defaults = defaultSettings();

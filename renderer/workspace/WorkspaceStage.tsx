@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { PaneNode, TabPath } from "../../shared/workspace";
+import { NoteViews } from "../note-pane/note-views";
 import { createSaveProblemActions } from "../note-pane/save-problems";
 import { OpenNotes } from "../notes/openNotes";
 import { Scripture } from "../scripture/scripture";
-import { NoteViews } from "../shell/note-views";
 import { useStore } from "../stores/store";
 import { IconButton, SplitSquareHorizontalIcon } from "../ui/icons";
 import type { PaneInputs } from "./panes/pane-inputs";

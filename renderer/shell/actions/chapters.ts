@@ -6,7 +6,7 @@ import { findGroup, walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
 
-interface ScriptureDeps {
+interface ChapterDeps {
   workspace: Workspace;
   notes: Pick<OpenNotes, "flushSave">;
   study: Pick<Study, "getState">;
@@ -14,7 +14,7 @@ interface ScriptureDeps {
 }
 
 /** What opens the Bible in tabs and panes. Without a group it is the focused one. */
-export function createScripture({ workspace, notes, study, storage }: ScriptureDeps) {
+export function createChapters({ workspace, notes, study, storage }: ChapterDeps) {
   const { dispatch, getState } = workspace;
 
   async function open(path: TabPath, groupId?: string): Promise<void> {

@@ -7,12 +7,12 @@ import { createTopic, reconcileTopics, renameTopic } from "../../../main/study/t
 import { listFiles } from "../../../main/study/tree";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
 import { Dialogs } from "../../dialogs/dialogs";
+import { NoteViews } from "../../note-pane/note-views";
 import { OpenNotes } from "../../notes/openNotes";
 import { dismissToast, subscribeToasts, type Toast } from "../../ui/toasts";
 import { walkGroups } from "../../workspace/tree";
 import { Workspace } from "../../workspace/workspace";
 import { FileOrderKeeper } from "../file-order/file-order-keeper";
-import { NoteViews } from "../note-views";
 import { createFileActions } from "./file-actions";
 import { createFiles } from "./files";
 import { createOpening } from "./opening";

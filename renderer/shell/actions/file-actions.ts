@@ -5,6 +5,7 @@ import type { TopicReconcileResult, TopicRenameResult } from "../../../shared/st
 import { TOPICS_ROOT_NAME } from "../../../shared/topic-names";
 import type { TabPath } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
+import type { NoteViews } from "../../note-pane/note-views";
 import type { OpenNotes } from "../../notes/openNotes";
 import { listTopicFolders } from "../../notes/topics";
 import type { FileActions } from "../../sidebar/note-menu";
@@ -14,7 +15,6 @@ import { followReconciling, followTopicRename, type TabMove } from "../../worksp
 import { topicNameToPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import type { FileOrderKeeper } from "../file-order/file-order-keeper";
-import type { NoteViews } from "../note-views";
 import type { Study } from "../study/study";
 import type { Opening } from "./opening";
 

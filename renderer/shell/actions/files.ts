@@ -1,7 +1,7 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { isMarkdownName, joinPath } from "../../../shared/paths";
+import type { NoteViews } from "../../note-pane/note-views";
 import { tryWithToast } from "../../ui/toasts";
-import type { NoteViews } from "../note-views";
 import type { Study } from "../study/study";
 import type { Opening } from "./opening";
 

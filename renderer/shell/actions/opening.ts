@@ -1,9 +1,9 @@
 import type { LeftSidebarPanel, NavHistoryEntry, TabPath } from "../../../shared/workspace";
 import type { OpenNotes } from "../../notes/openNotes";
+import { searchRequest } from "../../sidebar/search-request";
 import { isSpecialPath } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
-import { searchRequest } from "../search-request";
 
 interface OpeningDeps {
   workspace: Workspace;

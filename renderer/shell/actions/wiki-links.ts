@@ -5,8 +5,8 @@ import { shorten } from "../../ui/shorten";
 import { pushToast } from "../../ui/toasts";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
+import { referenceToPath } from "./chapters";
 import type { Opening } from "./opening";
-import { referenceToPath } from "./scripture";
 
 interface WikiLinkDeps {
   workspace: Workspace;

@@ -1,9 +1,9 @@
 import type { Api } from "../../../shared/bridge-contract";
+import type { NoteViews } from "../../note-pane/note-views";
 import type { OpenNotes } from "../../notes/openNotes";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Opening } from "../actions/opening";
-import type { NoteViews } from "../note-views";
 import type { Study } from "../study/study";
 import type { AppCommand } from "./app-command";
 

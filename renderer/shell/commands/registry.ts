@@ -1,8 +1,8 @@
 import type { LeftSidebarPanel } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
+import type { NoteViews } from "../../note-pane/note-views";
 import type { Workspace } from "../../workspace/workspace";
 import type { Opening } from "../actions/opening";
-import type { NoteViews } from "../note-views";
 import type { Study } from "../study/study";
 import type { AppCommand } from "./app-command";
 

@@ -1,4 +1,4 @@
-import { basename, stripMarkdownExt } from "../../../shared/paths";
+import { basename, noteName } from "../../../shared/paths";
 import type { TabPath } from "../../../shared/workspace";
 import {
   BIBLE_PROTOCOL,
@@ -37,7 +37,7 @@ export function tabLabel(path: TabPath): string {
     return withMark("▸", folder && basename(folder)) ?? "Folder";
   }
   if (isDeckPath(path)) return withMark("◪", parseDeckPath(path)?.title) ?? "◪ Deck";
-  return stripMarkdownExt(basename(path));
+  return noteName(path);
 }
 
 function withMark(mark: string, name: string | null | undefined): string | null {
