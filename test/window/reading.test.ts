@@ -51,7 +51,7 @@ beforeAll(async () => {
   ({ page } = program);
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
-  await page.locator(".cm-content").click();
+  await page.locator(".cm-line", { hasText: "Saturday: a psalm" }).click(); // the middle is a table's cell
 });
 
 /** A click scrolls to its place at first, which closes a menu that is just opening. */
@@ -97,7 +97,7 @@ test("links lead to other notes, and Back to the same place", async () => {
 test("the keys scroll the page that stands in place of the editor", async () => {
   await page.keyboard.press("Control+e");
   await page.keyboard.press("Control+e");
-  await page.locator(".cm-content").click();
+  await page.locator(".cm-line", { hasText: "Saturday: a psalm" }).click(); // the middle is a table's cell
   await page.keyboard.press("Control+e");
   const before = await scrollTop();
   await page.keyboard.press("PageUp");
