@@ -73,6 +73,16 @@ test("an installed text takes the place of the built-in one under its name", asy
   expect(listAvailableTranslations()).toEqual([{ ...kjv, name: "Revised", source: "installed" }]);
 });
 
+test("reads the built-in text by its books, and for all verses the words alone", async () => {
+  await write("program/bible/kjv/text.json", translation("Words"));
+  await write("program/bible/kjv/Ruth.json", translation("Ruth"));
+  await write("program/bible/kjv/Joel.json", { translation: "KJV", books: { Joel: [["Joel"]] } });
+  for (const book of ["Ruth", "Joel", "Ruth"]) expect(lookupVerse(book, 1, 1)?.text).toBe(book);
+  expect(lookupChapter("Amos", 1)).toEqual([]);
+  expect(listAllVerses().map(({ text }) => text)).toEqual(["Words"]);
+  expect(translationDisplayId()).toBe("Words");
+});
+
 test("has empty answers when no text can be read", async () => {
   await write(BUILT_IN, "cut o");
   expect(lookupVerse("Ruth", 1, 1)).toBeNull();

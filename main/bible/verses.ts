@@ -86,18 +86,17 @@ export function listAllVerses(translation?: string, book?: string): PlainVerse[]
   const label = translationDisplayId(translation);
   const books = book === undefined ? BOOKS : BOOKS.filter(({ name }) => name === book);
   return books.flatMap(({ name, chapters }) =>
-    storedChapters(name, translation)
+    asList(loadOrFallback(translation)?.readPlainBook(name))
       .slice(0, chapters)
-      .flatMap((_, i) => {
-        const cells = getChapter(name, i + 1, translation) ?? [];
-        return cells.map(({ text }, j) => ({
+      .flatMap((cells, i) =>
+        asList(cells).map((cell, j) => ({
           book: name,
           chapter: i + 1,
           verse: j + 1,
-          text,
+          text: normalizeVerse(cell)?.text ?? "",
           translation: label,
-        }));
-      }),
+        })),
+      ),
   );
 }
 
@@ -130,8 +129,11 @@ function toBibleVerse(
 }
 
 function storedChapters(book: string, translation?: string): unknown[] {
-  const chapters = loadOrFallback(translation)?.books[book];
-  return Array.isArray(chapters) ? chapters : [];
+  return asList(loadOrFallback(translation)?.readBook(book));
+}
+
+function asList(stored: unknown): unknown[] {
+  return Array.isArray(stored) ? stored : [];
 }
 
 function isVerseCell(cell: unknown): cell is VerseCell {

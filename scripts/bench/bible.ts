@@ -34,21 +34,21 @@ const layFolders = once(async () => {
 export const rows: BenchRow[] = [
   {
     what: "the Bible's first chapter",
-    limit: 1,
-    unit: "s",
-    async measure() {
-      await layFolders();
-      invalidateTranslationCache();
-      return measureMs(() => lookupChapter("Psalms", 119)) / 1000;
-    },
-  },
-  {
-    what: "another chapter of the Bible",
-    limit: 1,
+    limit: 100,
     unit: "ms",
     async measure() {
       await layFolders();
-      lookupChapter("Psalms", 119);
+      invalidateTranslationCache();
+      return measureMs(() => lookupChapter("Psalms", 119));
+    },
+  },
+  {
+    what: "a chapter in another book of the Bible",
+    limit: 30,
+    unit: "ms",
+    async measure() {
+      await layFolders();
+      lookupChapter("Ruth", 1);
       return measureMs(() => lookupChapter("Psalms", 119));
     },
   },

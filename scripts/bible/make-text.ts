@@ -21,6 +21,19 @@ ${counts.join("\n")}
 `,
 );
 
+const write = (file: string, books: object) => {
+  const translation = { schema: "bible-v2", translation: "KJV", books };
+  return atomicWriteFile(join(PROJECT, "resources/bible", file), JSON.stringify(translation));
+};
+await write("kjv.json", books);
+
+// The same once more, as the program reads it: see main/bible/translations.ts.
+await Promise.all(
+  Object.entries(books).map(([name, chapters]) => write(`kjv/${name}.json`, { [name]: chapters })),
+);
+const words = Object.entries(books).map(([name, chapters]) => [
+  name,
+  chapters.map((verses) => verses.map(({ text }) => text)),
+]);
 // The last, as the next build looks at its age.
-const translation = { schema: "bible-v2", translation: "KJV", books };
-await atomicWriteFile(join(PROJECT, "resources/bible/kjv.json"), JSON.stringify(translation));
+await write("kjv/text.json", Object.fromEntries(words));

@@ -26,6 +26,8 @@ export function isTextCurrent(project) {
     "scripts/bible/source-files.ts",
     "shared/bible/books.ts",
   ];
-  const madeAt = lastChange("resources/bible/kjv.json");
+  const madeAt = Math.min(
+    ...["kjv.json", "kjv/text.json"].map((name) => lastChange(`resources/bible/${name}`)),
+  );
   return sources.every((source) => lastChange(source) < madeAt);
 }

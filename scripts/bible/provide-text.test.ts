@@ -16,10 +16,13 @@ test("the text is made when it is missing, or older than its source or its scrip
   expect(isTextCurrent(project)).toBe(false);
 
   await change("resources/bible/kjv.json", 2000);
+  expect(isTextCurrent(project)).toBe(false);
+  await change("resources/bible/kjv/text.json", 2000);
   expect(isTextCurrent(project)).toBe(true);
   await change("data/kjv/ot.bzz", 3000);
   expect(isTextCurrent(project)).toBe(false);
   await change("resources/bible/kjv.json", 4000);
+  await change("resources/bible/kjv/text.json", 4000);
   await change("scripts/bible/kjv-source.ts", 5000);
   expect(isTextCurrent(project)).toBe(false);
 });

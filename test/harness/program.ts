@@ -41,6 +41,8 @@ interface RunningProgram {
   output(): string;
   /** The exit code, `null` when a signal ended it. */
   ended: Promise<number | null>;
+  /** Of the back end. */
+  processId: number;
   /** Has the back end stand still, with all that it was asked. Returns the way to let it go on. */
   hold(): () => void;
   /** Sends a signal, and waits for the end. */
@@ -120,7 +122,7 @@ export async function runProgram(options: ProgramOptions = {}): Promise<RunningP
     return () => void child.kill("SIGCONT");
   };
   endAfterwards(() => stop());
-  return { folders, output: () => output, ended, hold, stop };
+  return { folders, output: () => output, ended, processId: child.pid ?? Number.NaN, hold, stop };
 }
 
 function newestBuild(): string[] {
