@@ -120,7 +120,7 @@ test("a selected row takes the whole run along when it is dragged, others can't 
   await text(3).dragTo(page.locator("header"));
   const quote = [
     "> The same came to Jesus by night, and said unto him, Rabbi, we know that thou art a teacher come from God: for no man can do these miracles that thou doest, except God be with him.",
-    "> Jesus answered and said unto him, Verily, verily, I say unto thee, Except a man be born again, he can not see the kingdom of God.",
+    "> Jesus answered and said unto him, Verily, verily, I say unto thee, Except a man be born again, he cannot see the kingdom of God.",
     "— [[John 3:2-3]] (KJV)",
   ].join("\n");
   expect(await dropped).toEqual({

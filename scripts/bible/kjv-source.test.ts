@@ -111,6 +111,45 @@ test.each([
   ).toEqual([name]);
 });
 
+test("writes the divine name in capitals", () => {
+  const names = verses.flatMap(segmentsOf).filter(({ t }) => t === "nd");
+  expect(new Set(names.map(({ v }) => v))).toEqual(
+    new Set(["LORD", "LORD’s", "GOD", "JEHOVAH", "JAH"]),
+  );
+});
+
+test("joins the words that the source has torn, and no others", () => {
+  const isTorn =
+    /\b(can not|where (in|unto|of|to|with)|there (in|by)|here of|wh(o|om|at) soever|bold ly|mid night|burden some|no thing|foot stool|shew bread|like minded|goat skins)\b/i;
+  expect(placesWhere(({ text }) => isTorn.test(text)).slice(-8)).toEqual([
+    "Jeremiah 42:16", // the last in the Old Testament, where all are right
+    "Matthew 8:20", // "not where to lay his head"
+    "Mark 1:13",
+    "Luke 9:58",
+    "Luke 12:17",
+    "Luke 24:18",
+    "Acts 17:30", // "all men every where to repent"
+    "1 Corinthians 4:17",
+  ]);
+  const verse = verses.find(({ place }) => place === "Hebrews 4:16") as Verse;
+  expect(verse.text).toContain("come boldly unto");
+  expect(segmentsOf(verse)).toContainEqual({ t: "text", v: "bold", strong: "G3954" });
+  expect(segmentsOf(verse)).toContainEqual({ t: "text", v: "ly", strong: "G3326" });
+});
+
+test("lies beside it as the program reads it: each book alone, and the words alone", () => {
+  const read = (name: string) =>
+    JSON.parse(readFileSync(join(PROJECT, `resources/bible/kjv/${name}.json`), "utf8")).books;
+  for (const [name, chapters] of Object.entries(books)) {
+    expect(read(name)).toEqual({ [name]: chapters });
+  }
+  const words = Object.entries(books).map(([name, chapters]) => [
+    name,
+    chapters.map((chapter) => chapter.map(({ text }) => text)),
+  ]);
+  expect(read("text")).toEqual(Object.fromEntries(words));
+});
+
 test.each([
   ["Exodus 6:2", "6.2 the LORD: or, JEHOVAH"],
   ["Psalms 118:23", "118.23 the LORD’s…: Heb. from the LORD"],
