@@ -19,6 +19,15 @@ test.each([
       ["light", ["light"], []],
     ],
   ],
+  [
+    "the quotes of books and phones",
+    "“faith, hope”, „Liebe“, rock’n",
+    [
+      ["“faith, hope”", ["faith", "hope"], ["faith, hope"]],
+      ["„Liebe“", ["liebe"], ["liebe"]],
+      ["rock’n", ["rock’n"], []],
+    ],
+  ],
   ["a quote that never closes", "don't, stop", [["don't, stop", ["don't", "stop"], []]]],
   ["words with one apostrophe", "Rock’n’roll", [["Rock’n’roll", ["rock’n", "roll"], []]]],
   ["letters of any script", "İstanbul Ἰησοῦς", [["İstanbul Ἰησοῦς", ["istanbul", "ἰησοῦς"], []]]],

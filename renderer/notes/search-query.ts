@@ -45,13 +45,14 @@ export function lowerCaseInPlace(text: string): string {
   return text.replaceAll("İ", "i").toLowerCase();
 }
 
+// Phones and books write “…” or „…“. A single ’ is an apostrophe.
 function extractPhrases(query: string): string[] {
-  return Array.from(query.matchAll(/(["'])(.*?)\1/g), ([, , phrase = ""]) =>
-    lowerCaseInPlace(phrase.trim()),
+  return Array.from(query.matchAll(/"(.*?)"|'(.*?)'|[“„](.*?)[”“]/g), ([, ...phrases]) =>
+    lowerCaseInPlace(phrases.join("").trim()),
   ).filter((phrase) => phrase !== "");
 }
 
-/** An apostrophe opens a quote as well. One that is never closed keeps all commas after it. */
+/** The keyboard's apostrophe opens a quote too. One that is never closed keeps all commas after it. */
 function splitOnCommasOutsideQuotes(query: string): string[] {
-  return query.match(/(?:"[^"]*"?|'[^']*'?|[^,"'])+/g) ?? [];
+  return query.match(/(?:"[^"]*"?|'[^']*'?|[“„][^”“]*[”“]?|[^,"'“„])+/g) ?? [];
 }

@@ -20,8 +20,13 @@ test.each([
   ["words that stand together", '"the lord is my shepherd"', 1, "Psalms 23:1"],
   ["a phrase with commas in it", '"faith, hope, charity"', 1, "1 Corinthians 13:13"],
   ["a phrase that binds its own group alone", '"wept jesus", shibboleth', 1, "Judges 12:6"],
+  ["a phrase in the quotes of books", "“my father’s house”", 20, "Genesis 46:31"],
   ["a phrase with the keyboard's apostrophe", `"my father's house"`, 20, "Genesis 46:31"],
   ["a book by its name", "obadiah edom", 2, "Obadiah 1:1"],
+  ["a name that is written with a hyphen", "Bathsheba", 10, "1 Kings 2:18"],
+  ["a name within a longer one", "levite bethlehem sojourn", 1, "Judges 17:9"],
+  ["a phrase with such a name in one word", '"up to Bethel"', 2, "Genesis 35:1"],
+  ["a phrase with such a name in its parts", '"up to Beth-el"', 2, "Genesis 35:1"],
   ["nothing for punctuation", "…!", 0, null],
 ])("finds %s", async (_name, query, count, best) => {
   const results = await search(query);
@@ -47,9 +52,12 @@ test("equals stand in canon order, and the best 200 are given unless more are wa
   expect(searchBibleVerses(index, "and")).toHaveLength(200);
 });
 
-test("words with an apostrophe are marked and counted as the text writes them", async () => {
-  const [result] = await search("father's sheep");
+test.each([
+  ["father's sheep", "father’s"],
+  ["bethel bethaven", "Beth-el"],
+])("the words of %j are marked and counted as the text writes them", async (query, written) => {
+  const [result] = await search(query);
   expect(result?.matchCount).toBeGreaterThan(1);
   const marked = result?.snippet.filter(({ highlight }) => highlight).map(({ text }) => text);
-  expect(marked).toContain("father’s");
+  expect(marked).toContain(written);
 });

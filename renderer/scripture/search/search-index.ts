@@ -9,6 +9,7 @@ import {
 } from "../../notes/search-query";
 import { forEachInSlices } from "../../notes/slices";
 import { buildSnippet, countMatches, type SnippetSegment } from "../../notes/snippets";
+import { joinHyphenedNames, listHyphenedNames } from "./hyphened-names";
 
 /** All verses of one translation by their words. */
 export type BibleSearchIndex = MiniSearch<VerseDoc>;
@@ -45,6 +46,7 @@ export async function buildBibleSearchIndex(
   const index: BibleSearchIndex = new MiniSearch({
     fields: ["text", "book"],
     storeFields: ["book", "chapter", "verse", "text", "bookOrder", "translation"],
+    tokenize: listWords,
     // The wording is fixed, so a word is looked for as it is typed.
     searchOptions: { boost: { book: 2 }, combineWith: "AND" },
   });
@@ -70,7 +72,7 @@ export function searchBibleVerses(
   const terms = flattenQueryGroupTerms(groups).flatMap(listSpellings);
   const hits = new Map<string, BibleSearchResult>();
   for (const { terms: words, phrases } of groups) {
-    const wanted = phrases.map(normalizePhraseText);
+    const wanted = phrases.map(readPhrase);
     for (const found of index.search(words.join(" "))) {
       if (!holdsPhrases(found.text, wanted)) continue;
       const known = hits.get(found.id);
@@ -88,7 +90,29 @@ function verseId({ book, chapter, verse }: Pick<PlainVerse, "book" | "chapter" |
   return `${book}:${chapter}:${verse}`;
 }
 
-/** The words of a text with single blanks between them, to look for a phrase in. */
+const splitIntoWords: (text: string) => string[] = MiniSearch.getDefault("tokenize");
+
+/** A name with hyphens is found by its parts, and as one word. */
+function listWords(text: string): string[] {
+  if (!text.includes("-")) return splitIntoWords(text);
+  const joinedNames = Array.from(listHyphenedNames(text), ({ joined }) => joined);
+  return [...splitIntoWords(text), ...joinedNames];
+}
+
+/** A text's words with single blanks between them, to look for a phrase in. */
+interface PhraseText {
+  asWritten: string;
+  withJoinedNames: string;
+}
+
+function readPhrase(text: string): PhraseText {
+  const asWritten = normalizePhraseText(text);
+  const withJoinedNames = text.includes("-")
+    ? normalizePhraseText(joinHyphenedNames(text))
+    : asWritten;
+  return { asWritten, withJoinedNames };
+}
+
 function normalizePhraseText(text: string): string {
   return extractTerms(text.replaceAll("’", "'")).join(" ");
 }
@@ -112,19 +136,29 @@ class Hit implements BibleSearchResult {
   }
 
   get snippet(): SnippetSegment[] {
-    return buildSnippet(this.text, this.#terms);
+    return buildSnippet(this.text, this.#termsAsWritten());
   }
 
   get matchCount(): number {
-    return countMatches(lowerCaseInPlace(this.text), this.#terms);
+    return countMatches(lowerCaseInPlace(this.text), this.#termsAsWritten());
+  }
+
+  /** Whoever looks for "Bethel" sees "Beth-el" marked. */
+  #termsAsWritten(): string[] {
+    const names = Array.from(listHyphenedNames(lowerCaseInPlace(this.text)))
+      .filter(({ joined }) => this.#terms.includes(joined))
+      .map(({ written }) => written);
+    return Array.from(new Set([...this.#terms, ...names]));
   }
 }
 
-/** `phrases` as `normalizePhraseText` gives them. */
-function holdsPhrases(text: string, phrases: readonly string[]): boolean {
+function holdsPhrases(text: string, phrases: readonly PhraseText[]): boolean {
   if (phrases.length === 0) return true;
-  const words = normalizePhraseText(text);
-  return phrases.every((phrase) => words.includes(phrase));
+  const verse = readPhrase(text);
+  return phrases.every(
+    ({ asWritten, withJoinedNames }) =>
+      verse.asWritten.includes(asWritten) || verse.withJoinedNames.includes(withJoinedNames),
+  );
 }
 
 function compareResults(a: BibleSearchResult, b: BibleSearchResult): number {
