@@ -32,8 +32,10 @@ import { createTopic, reconcileTopics, renameTopic } from "./topics";
 import { listCanvases, listFiles } from "./tree";
 import { startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
 import { turnsSettled } from "./turns";
+import { finishCuts } from "./unfinished-cuts";
 
 export function registerStudyHandlers(): void {
+  finishCuts();
   createIpcHandler("study:pick-folder", () => pickFolder());
   createIpcHandler("study:create-starter-study", () => createStarterStudy());
   createIpcHandler("study:list-files", (_sender, root) => listFiles(root));

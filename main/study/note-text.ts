@@ -7,6 +7,7 @@ import { atomicWriteFile } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
+import { forgetCut, recordCut } from "./unfinished-cuts";
 
 /** Reads 5,000 notes in 0.2 s; the function of `node:fs/promises` takes 0.6. */
 const readBytes = promisify(readFile);
@@ -47,9 +48,9 @@ export async function reviseText(
     text = revise(withoutMark(oldContent));
     if (text === null) return;
     try {
-      await replaceContent(file, Buffer.from(withMarkOf(oldContent, text)));
+      await replaceContent(path, file, Buffer.from(withMarkOf(oldContent, text)));
     } catch (error) {
-      await replaceContent(file, before).catch(() => {}); // a full disk still has room for this
+      await replaceContent(path, file, before).catch(() => {}); // a full disk still has room for this
       throw error;
     }
   } finally {
@@ -72,13 +73,25 @@ export async function replaceText(path: string, text: string): Promise<void> {
 }
 
 /** The file is never empty in between, as it would be if it were cut before it is written. */
-async function replaceContent(file: FileHandle, content: Buffer): Promise<void> {
+async function replaceContent(path: string, file: FileHandle, content: Buffer): Promise<void> {
+  const oldEnd = await readEnd(file, content.length);
+  // Where no record can be written, the text is saved all the same.
+  if (oldEnd.length > 0) await recordCut(path, content, oldEnd).catch(() => {});
   let written = 0;
   while (written < content.length) {
     const { bytesWritten } = await file.write(content, written, content.length - written, written);
     written += bytesWritten;
   }
   await file.truncate(content.length);
+  await forgetCut(path).catch(() => {});
+}
+
+/** What a file holds from a place on, which is nothing in a shorter one. */
+async function readEnd(file: FileHandle, start: number): Promise<Buffer> {
+  const { size } = await file.stat();
+  if (size <= start) return Buffer.alloc(0);
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(size - start), 0, size - start, start);
+  return buffer.subarray(0, bytesRead);
 }
 
 /** Follows each write of a note's text, in its turn: the watcher's word of it is no news. */

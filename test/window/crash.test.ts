@@ -1,0 +1,46 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { expect, test } from "vitest";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { chooseInDialog } from "../harness/dialogs";
+import { startProgram } from "../harness/program";
+import { makeTemporaryFolder } from "../harness/temporary-folder";
+
+/** Loaded before the program, it ends that one where a note that got shorter is to be cut. */
+const DIE_AT_THE_CUT = `
+  import { open } from "node:fs/promises";
+  const file = await open(process.execPath);
+  Object.getPrototypeOf(file).truncate = () => process.kill(process.pid, "SIGKILL");
+  await file.close();
+`;
+
+test("a note that the program could not cut any more is cut at its next start", async () => {
+  const folder = await makeTemporaryFolder();
+  const [study, script] = [join(folder, "Study"), join(folder, "die.mjs")];
+  const note = join(study, "Ruth.md");
+  await writeFile(script, DIE_AT_THE_CUT);
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  const [longText, text] = ["Whither thou goest, I will go", "Entreat me not"];
+  await writeFile(note, longText);
+  const layout = emptyWorkspace();
+  const root = { ...layout.root, tabs: [note], activeTab: note };
+  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify({ ...layout, root }));
+
+  const program = await startProgram({
+    env: { NODE_OPTIONS: `--import=${pathToFileURL(script)}` },
+  });
+  await program.page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(program.page, study);
+  await program.page.getByText(longText).click();
+  await program.page.keyboard.press("Control+a");
+  await program.page.keyboard.insertText(text);
+  await program.ended;
+  expect(await readFile(note, "utf8")).toBe(text + longText.slice(text.length));
+
+  const { page } = await startProgram({ folders: program.folders });
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await page.getByTitle(study).click();
+  await page.getByText(text, { exact: true }).waitFor();
+  expect(await readFile(note, "utf8")).toBe(text);
+});
