@@ -95,6 +95,8 @@ export interface RecentStudy {
   /** With `dev` the folder's identity, by which a moved or renamed study is found again. */
   inode?: number;
   dev?: number;
+  /** Where the folder was before it got its present name. */
+  formerPath?: string;
   /** Present and true only while the folder can't be found. */
   missing?: boolean;
 }

@@ -45,7 +45,7 @@ test("follows a renamed folder, and marks one that is gone until it is back", as
   await rename(acts.path, join(folder, "Acts"));
 
   const expected = [
-    { ...ruth, ...identity, name: "Ruth and Boaz", path: renamed },
+    { ...ruth, ...identity, name: "Ruth and Boaz", path: renamed, formerPath: ruth.path },
     { ...acts, ...(await identityOf(join(folder, "Acts"))), missing: true },
   ];
   expect(await readRecents()).toEqual(expected);

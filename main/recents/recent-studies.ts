@@ -76,7 +76,9 @@ async function reconcileOne(study: RecentStudy): Promise<RecentStudy> {
     return isCurrent ? study : { ...known, name, ...identity };
   }
   const renamed = hasIdentity(study) ? await findRenamedSibling(study.path, study) : null;
-  if (renamed !== null) return { ...known, name: basename(renamed), path: renamed };
+  if (renamed !== null) {
+    return { ...known, name: basename(renamed), path: renamed, formerPath: study.path };
+  }
   return missing === true ? study : { ...study, missing: true };
 }
 

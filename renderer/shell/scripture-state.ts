@@ -1,19 +1,22 @@
 import type { BibleBook } from "../../shared/bible/records";
 import type { LinkIndex } from "../../shared/links/records";
 import { makeTopicVerseFinder } from "../notes/topic-verses";
-import { parseHighlights } from "../scripture/highlights";
+import { parseHighlights, type VerseHighlightMap } from "../scripture/highlights";
 import { listInsertTargetLabels } from "../scripture/insert-target";
 import { forgetClosedTabs } from "../scripture/reading-places";
 import type { Scripture } from "../scripture/scripture";
 import type { Store } from "../stores/store";
 import type { Workspace } from "../workspace/workspace";
+import type { Recents } from "./study/recents";
 import type { Study } from "./study/study";
+import { highlightsKey } from "./study/study-items";
 import type { StudyNotes } from "./study/study-notes";
 
 interface ScriptureStateDeps {
   scripture: Scripture;
   workspace: Workspace;
   study: Pick<Study, "getState" | "subscribe">;
+  recents: Pick<Recents, "subscribe">;
   studyNotes: Pick<StudyNotes, "getState" | "subscribe" | "textOf">;
   /** The book table, empty until it has been read. */
   books: Store<readonly BibleBook[]>;
@@ -30,6 +33,7 @@ export function followForScripture({
   scripture,
   workspace,
   study,
+  recents,
   studyNotes,
   books,
   linkIndex,
@@ -42,7 +46,12 @@ export function followForScripture({
     const path = study.getState().root?.path ?? null;
     if (path === studyPath) return;
     studyPath = path;
-    scripture.update({ highlights: path === null ? {} : readHighlights(storage, path) });
+    showHighlights();
+  }
+
+  function showHighlights(): void {
+    const highlights = studyPath === null ? {} : readHighlights(storage, studyPath);
+    scripture.update({ highlights: highlights ?? {} });
   }
 
   function followPanes(): void {
@@ -67,6 +76,8 @@ export function followForScripture({
   }
 
   study.subscribe(followStudy);
+  recents.subscribe(showHighlights); // which move along with a renamed study
+  addEventListener("storage", showHighlights); // another page has changed something
   workspace.subscribe(followPanes);
   lastEditorGroup.subscribe(followPanes);
   activeTopic.subscribe(followTopic);
@@ -82,16 +93,15 @@ export function followForScripture({
   });
 }
 
-/** Where a study keeps its highlights. */
-export function highlightsKey(studyPath: string): string {
-  return `quillmarsh:highlights:${studyPath}`;
-}
-
-function readHighlights(storage: Pick<Storage, "getItem">, studyPath: string) {
+/** The highlights of a study as they are stored; `null` when the browser refuses its storage. */
+export function readHighlights(
+  storage: Pick<Storage, "getItem">,
+  studyPath: string,
+): VerseHighlightMap | null {
   try {
     return parseHighlights(storage.getItem(highlightsKey(studyPath)));
   } catch {
-    return {}; // the browser may refuse its storage
+    return null;
   }
 }
 

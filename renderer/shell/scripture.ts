@@ -13,6 +13,7 @@ import type { Opening } from "./actions/opening";
 import { createVerses } from "./actions/verses";
 import { followLastEditorGroup } from "./last-editor-group";
 import { followForScripture } from "./scripture-state";
+import type { Recents } from "./study/recents";
 import type { Study } from "./study/study";
 import type { StudyNotes } from "./study/study-notes";
 
@@ -20,6 +21,7 @@ interface ScriptureDeps {
   backEnd: Pick<Api, "bible" | "study">;
   workspace: Workspace;
   study: Study;
+  recents: Recents;
   studyNotes: StudyNotes;
   views: NoteViews;
   opening: Opening;

@@ -1,11 +1,13 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { emptyWorkspace } from "../../shared/saved-layout";
 import { emptyTabGroup } from "../../shared/workspace";
+import { sharedBrowser } from "../harness/browser";
 import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
+import { endAfterwards } from "../harness/endings";
+import { runProgram, startProgram } from "../harness/program";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 
 /** The machine may be busy. */
@@ -17,8 +19,8 @@ const QUOTE = [
   "— [[John 11:35-36]] (KJV)",
 ].join("\n");
 
-/** The program with a note to the left and John 11 to the right. */
-async function openJohn() {
+/** A study that opens with a note to the left and John 11 to the right. */
+async function makeStudy() {
   const study = join(await makeTemporaryFolder(), "Study");
   const note = join(study, "Tears.md");
   await mkdir(join(study, ".quillmarsh"), { recursive: true });
@@ -37,9 +39,23 @@ async function openJohn() {
   };
   const layout = JSON.stringify({ ...emptyWorkspace(), root, activeGroupId: right?.id });
   await writeFile(join(study, ".quillmarsh/workspace.json"), layout);
+  return { study, note };
+}
+
+async function openStudy(page: Page, study: string): Promise<void> {
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+}
+
+async function reopenStudy(page: Page, study: string): Promise<void> {
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await page.getByTitle(study).click();
+}
+
+async function openJohn() {
+  const { study, note } = await makeStudy();
   const program = await startProgram();
-  await program.page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(program.page, study);
+  await openStudy(program.page, study);
   return { ...program, ...toolsFor(program.page), study, note };
 }
 
@@ -51,6 +67,10 @@ function toolsFor(page: Page) {
     bar: page.getByRole("toolbar", { name: "Actions for" }),
     search: page.getByRole("searchbox", { name: "Search Scripture" }),
     lastLine: page.getByRole("textbox", { name: "Note text" }).getByText("Amen"),
+    listHighlighted: () =>
+      page
+        .locator("[data-highlighted]")
+        .evaluateAll((rows) => rows.map((row) => row.dataset.verse)),
   };
 }
 
@@ -79,23 +99,50 @@ test("a run is copied, inserted at the caret and dragged into the note", async (
   await expectNote(`${QUOTE}\n\nAmen`);
 });
 
-test("highlights are there after a restart", async () => {
+test("highlights are there after a restart, also when the study was renamed", async () => {
   const { text, bar, closeWindow, folders, study } = await openJohn();
   await text(35).click();
   await text(36).click({ modifiers: ["Shift"] });
   await bar.getByRole("button", { name: "Highlight" }).click();
   await closeWindow();
+  const renamed = join(study, "../Tears and comfort");
+  await rename(study, renamed);
 
   const { page } = await startProgram({ folders });
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await page.getByTitle(study).click();
-  const { verse } = toolsFor(page);
+  await reopenStudy(page, renamed);
+  const { verse, listHighlighted } = toolsFor(page);
   await verse(35).waitFor();
-  const marked = page.locator("[data-highlighted]");
-  expect(await marked.evaluateAll((rows) => rows.map((row) => row.dataset.verse))).toEqual([
-    "35",
-    "36",
-  ]);
+  expect(await listHighlighted()).toEqual(["35", "36"]);
+});
+
+test("two pages of one study highlight in turn", async () => {
+  const { study } = await makeStudy();
+  const { output } = await runProgram({ args: ["--no-window"] });
+  await expect.poll(output).toContain("is ready");
+  const [address = ""] = /http:\S+/.exec(output()) ?? [];
+  const browser = await (await sharedBrowser()).newContext(); // its pages share their storage
+  endAfterwards(() => browser.close());
+  const openPage = async (open: typeof openStudy) => {
+    const page = await browser.newPage();
+    await page.goto(address);
+    await open(page, study);
+    return { page, ...toolsFor(page) };
+  };
+  const first = await openPage(openStudy);
+  const second = await openPage(reopenStudy);
+  const turns = [
+    { own: first, other: second, verse: 33, highlighted: ["33"] },
+    { own: second, other: first, verse: 35, highlighted: ["33", "35"] },
+    { own: first, other: second, verse: 36, highlighted: ["33", "35", "36"] },
+  ];
+  for (const { own, other, verse, highlighted } of turns) {
+    await own.page.bringToFront(); // a browser gives hidden tabs next to no time
+    await own.text(verse).click(PATIENTLY);
+    await own.bar.getByRole("button", { name: "Highlight" }).click();
+    expect(await own.listHighlighted()).toEqual(highlighted);
+    await other.page.bringToFront();
+    await expect.poll(other.listHighlighted).toEqual(highlighted);
+  }
 });
 
 test("a verse filed under a new topic makes one note, however often Enter is pressed", async () => {

@@ -5,6 +5,7 @@ import { bibleChapterToPath, bibleRefToPath, isBiblePath } from "../../workspace
 import { findGroup, walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
+import { lastChapterKey } from "../study/study-items";
 
 interface ChapterDeps {
   workspace: Workspace;
@@ -23,13 +24,13 @@ export function createChapters({ workspace, notes, study, storage }: ChapterDeps
   }
 
   /** Where a study keeps the chapter that was read last. */
-  function lastChapterKey(): string | null {
+  function findLastChapterKey(): string | null {
     const { root } = study.getState();
-    return root && `quillmarsh:last-chapter:${root.path}`;
+    return root && lastChapterKey(root.path);
   }
 
   function readLastChapter(): { book: string; chapter: number } {
-    const key = lastChapterKey();
+    const key = findLastChapterKey();
     try {
       const { book, chapter } = JSON.parse((key && storage.getItem(key)) || "{}");
       if (typeof book === "string" && typeof chapter === "number") return { book, chapter };
@@ -41,7 +42,7 @@ export function createChapters({ workspace, notes, study, storage }: ChapterDeps
 
   async function handleOpenChapter(book: string, chapter: number, groupId?: string) {
     await open(bibleChapterToPath(book, chapter), groupId);
-    const key = lastChapterKey();
+    const key = findLastChapterKey();
     try {
       if (key) storage.setItem(key, JSON.stringify({ book, chapter }));
     } catch {

@@ -31,7 +31,7 @@ function openStudy({ isFull = false } = {}) {
     opening: { handleOpenFile: async () => {}, handleSelectPanel: () => {} },
     views: { editorOf: () => null, requestTitleFocus: () => {} },
     scripture,
-    storage: { setItem: () => {} },
+    storage: { getItem: () => null, setItem: () => {} },
     copyToClipboard: async () => true,
   });
   actions.handleCaptureVerse(john, verses);

@@ -2,6 +2,7 @@ import type { Api } from "../../../shared/bridge-contract";
 import { basename } from "../../../shared/paths";
 import type { RecentStudy } from "../../../shared/study";
 import { Store } from "../../stores/store";
+import { followRenamedStudies } from "./study-items";
 
 const MAX_RECENTS = 20;
 
@@ -11,12 +12,11 @@ const LEGACY_KEYS = ["quillmarsh:recentStudies", "quillmarsh:recentVaults", LAST
 
 /**
  * The window's copy of the recent studies, newest first. A change is always made to the list that
- * was really read, so that a study opened early, or after a failed read, replaces no others.
+ * has just been read: a folder may have got another name since, and another page opened a study.
  */
 export class Recents extends Store<RecentStudy[]> {
   #backEnd: Api["recents"];
   #storage: Storage;
-  #reading: Promise<void> | null = null;
   #lastChange: Promise<void> = Promise.resolve();
 
   constructor(backEnd: Api["recents"], storage: Storage) {
@@ -25,13 +25,10 @@ export class Recents extends Store<RecentStudy[]> {
     this.#storage = storage;
   }
 
-  /** Reads the list unless it has been read. */
-  load(): Promise<void> {
-    this.#reading ??= this.#read().catch((error) => {
-      this.#reading = null; // the next change tries again
-      throw error;
-    });
-    return this.#reading;
+  async load(): Promise<void> {
+    const list = await readRecents(this.#backEnd, this.#storage);
+    followRenamedStudies(this.#storage, list);
+    this.setState(list);
   }
 
   /** Makes a new list from the current one and stores it. */
@@ -43,10 +40,6 @@ export class Recents extends Store<RecentStudy[]> {
     });
     this.#lastChange = change.catch(() => {});
     return change;
-  }
-
-  async #read(): Promise<void> {
-    this.setState(await readRecents(this.#backEnd, this.#storage));
   }
 }
 
