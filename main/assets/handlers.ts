@@ -4,7 +4,7 @@ import {
   attachmentUrlOfPageAddress,
 } from "../../shared/attachment-url";
 import { createIpcHandler } from "../frame/ipc";
-import { refuse, servePath } from "../frame/page-server";
+import { FRAME_POLICY, refuse, servePath } from "../frame/page-server";
 import { allowStudyRoot, isPathWithinAllowedStudyRoot } from "./allowed-roots";
 import { serveFile } from "./serve-file";
 
@@ -15,7 +15,7 @@ export function registerAttachmentProtocol(): void {
   servePath(ATTACHMENT_PAGE_PREFIX, async (request, response) => {
     // The page's own origin serves these too. Without this an HTML or SVG file shown in a frame
     // could do all that the page can.
-    response.setHeader("Content-Security-Policy", "sandbox");
+    response.setHeader("Content-Security-Policy", `sandbox; ${FRAME_POLICY}`);
     response.setHeader("X-Content-Type-Options", "nosniff");
 
     const url = attachmentUrlOfPageAddress(request.url ?? "");

@@ -102,3 +102,17 @@ test("what others serve is for a page with an open socket alone", async () => {
   for (const headers of refused) expect((await ask("/pictures/a.png", headers)).status).toBe(403);
   expect((await ask("/", { host: "example.com" })).status).toBe(403);
 });
+
+test.each([
+  ["a frame of another page", "/", "cross-site", "iframe", 403],
+  ["a script of a page at another port", "/assets/main-1a2b.js", "same-site", "script", 403],
+  ["a link to a file of the page", "/assets/main-1a2b.js", "cross-site", "document", 403],
+  ["a link to the page", "/", "cross-site", "document", 200],
+  ["the page itself", "/assets/main-1a2b.js", "same-origin", "script", 200],
+  ["an address that was typed", "/", "none", "document", 200],
+])("a request of %s is answered so", async (_name, path, site, destination, status) => {
+  const headers = { "sec-fetch-site": site, "sec-fetch-dest": destination };
+  const answer = await ask(path, headers);
+  expect(answer.status).toBe(status);
+  expect(answer.headers["content-security-policy"]).toContain("frame-ancestors 'self'");
+});

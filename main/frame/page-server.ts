@@ -10,8 +10,12 @@ import { keyProtocol, WIRE_PROTOCOL } from "../../shared/wire";
 import { handlersReady } from "./ipc";
 import { connectPage, takeLastWords } from "./windows";
 
+/** Belongs to every answer: a page elsewhere could lay the program invisibly under its own buttons. */
+export const FRAME_POLICY = "frame-ancestors 'self'";
+
 /** The page loads and asks nothing from elsewhere. */
 export const CONTENT_POLICY = [
+  FRAME_POLICY,
   "default-src 'self'",
   "script-src 'self' blob:",
   "worker-src 'self' blob:",
@@ -116,13 +120,16 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   });
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.setHeader("Content-Security-Policy", CONTENT_POLICY);
     // A page elsewhere can point its own name at this machine: then the Host is that name.
     const { host: askedHost, origin: askingOrigin = origin } = request.headers;
     if (askedHost !== host || askingOrigin !== origin) {
       return refuse(response, 403, `Quillmarsh answers at ${origin} alone`);
     }
-    response.setHeader("Content-Security-Policy", CONTENT_POLICY);
     const { pathname } = new URL(request.url ?? "/", origin);
+    if (isFromElsewhere(request) && !(pathname === "/" && isFollowedLink(request))) {
+      return refuse(response, 403, "Quillmarsh answers its own page alone");
+    }
     // Last words are posted and must not wait for the disk, as `windows.ts` gives them few turns.
     const file =
       request.method !== "POST" &&
@@ -153,6 +160,17 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       await new Promise((resolve) => server.close(resolve));
     },
   };
+}
+
+/** Whether another page has asked. Pages at other ports of this machine count as "same-site". */
+function isFromElsewhere({ headers }: IncomingMessage): boolean {
+  const site = headers["sec-fetch-site"] ?? "none"; // older browsers don't tell
+  return site !== "same-origin" && site !== "none";
+}
+
+/** Whether what was asked for is to fill a tab, as when the person clicks a link. */
+function isFollowedLink({ method, headers }: IncomingMessage): boolean {
+  return method === "GET" && headers["sec-fetch-dest"] === "document";
 }
 
 /** A file of the built page with its headers, or null when the page has no such file. */

@@ -74,6 +74,10 @@ test("a framed page from the study reaches nothing of the program", async () => 
     await new Promise((resolve) => frame.addEventListener("load", resolve));
   }, addressOf("page.html"));
   await page.frameLocator("[title=old]").getByText("An old page").waitFor();
+  const policy = await page.evaluate(async (address) => {
+    return (await fetch(address)).headers.get("content-security-policy");
+  }, addressOf("page.html"));
+  expect(policy).toContain("frame-ancestors 'self'"); // as a page elsewhere must not frame it
   expect(await page.title()).toBe("Quillmarsh");
 });
 
