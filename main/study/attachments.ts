@@ -107,7 +107,7 @@ export async function listAttachments(
 }
 
 /** What kind of attachment a file with this extension is, given in lower case and with its dot. */
-function classifyAttachmentKind(ext: string): AttachmentKind | null {
+export function classifyAttachmentKind(ext: string): AttachmentKind | null {
   if (IMAGE_EXTS.includes(ext)) return "image";
   if (ext === ".pdf") return "pdf";
   if (AUDIO_EXTS.includes(ext)) return "audio";

@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { SaveBytesRequest } from "../../shared/study";
@@ -51,6 +51,7 @@ test.each([
 test("opens only files of an open study", async () => {
   allowStudyRoot(folder);
   const file = join(folder, "map.pdf");
+  await writeFile(file, "");
   await openInDefaultApp(file);
   for (const path of ["/etc/passwd", "map.pdf", join(folder, "../map.pdf")]) {
     await expect(openInDefaultApp(path)).rejects.toThrow(
@@ -58,4 +59,23 @@ test("opens only files of an open study", async () => {
     );
   }
   expect(desktop.openedPaths).toEqual([file]);
+});
+
+test("opens what is there to read, see or hear, and only shows what may be a program", async () => {
+  allowStudyRoot(folder);
+  const names = ["Ruth.md", "Map.excalidraw", "Talk.MP3", "List.docx", "Kin.exe", "run.sh", "Kin"];
+  const paths = names.map((name) => join(folder, name));
+  for (const path of paths) await writeFile(path, "");
+  for (const path of paths) await openInDefaultApp(path);
+  expect([desktop.openedPaths, desktop.revealed]).toEqual([paths.slice(0, 4), paths.slice(4)]);
+  await expect(openInDefaultApp(join(folder, "gone.exe"))).rejects.toThrow("ENOENT");
+});
+
+test.skipIf(process.platform === "win32")("a link to a program is no document", async () => {
+  allowStudyRoot(folder);
+  const [program, link] = [join(folder, "run.sh"), join(folder, "Handout.pdf")];
+  await writeFile(program, "");
+  await symlink(program, link);
+  await openInDefaultApp(link);
+  expect([desktop.openedPaths, desktop.revealed]).toEqual([[], [link]]);
 });

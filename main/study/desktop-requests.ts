@@ -1,8 +1,11 @@
-import { isAbsolute } from "node:path";
+import { realpath } from "node:fs/promises";
+import { extname, isAbsolute } from "node:path";
+import { isCanvasName, isMarkdownName } from "../../shared/paths";
 import type { SaveBytesRequest } from "../../shared/study";
 import { isPathWithinAllowedStudyRoot } from "../assets/allowed-roots";
 import { atomicWriteFile } from "../frame/atomic-write";
 import { desktop } from "../host/types";
+import { classifyAttachmentKind } from "./attachments";
 
 /** Asks the person for a study's folder, which may be a new one. */
 export function pickFolder(): Promise<string | null> {
@@ -22,12 +25,33 @@ export async function saveBytesDialog(request: SaveBytesRequest): Promise<string
   return path;
 }
 
-/** Opens a file of a study with its usual program. */
+/** Documents that people keep beside their notes. None of them is a program. */
+const DOCUMENT_EXTS = new Set(
+  [
+    [".txt", ".csv", ".json", ".rtf", ".htm", ".html", ".epub", ".mobi", ".djvu"],
+    [".doc", ".docx", ".xls", ".xlsx", ".ppt", ".pptx", ".odt", ".ods", ".odp"],
+    [".pages", ".numbers", ".key"],
+  ].flat(),
+);
+
+/**
+ * Opens a file of a study with its usual program. The study may be a stranger's, so what could itself
+ * be a program is only shown in its folder.
+ */
 export async function openInDefaultApp(absolutePath: string): Promise<void> {
   if (!isAbsolute(absolutePath) || !isPathWithinAllowedStudyRoot(absolutePath)) {
     throw new Error("Refusing to open path outside an allowed study root");
   }
-  await desktop().openPath(absolutePath);
+  // A link may have another name than the file that it leads to.
+  const names = [absolutePath, await realpath(absolutePath)];
+  if (names.every(isToRead)) await desktop().openPath(absolutePath);
+  else await desktop().revealInFolder(absolutePath);
+}
+
+function isToRead(path: string): boolean {
+  if (isMarkdownName(path) || isCanvasName(path)) return true;
+  const ext = extname(path).toLowerCase();
+  return DOCUMENT_EXTS.has(ext) || classifyAttachmentKind(ext) !== null;
 }
 
 /** Shows a file in the system's file manager. Never fails. */

@@ -9,6 +9,8 @@ const VIDEO_EMBED_EXT_RE = /\.(mp4|mov|webm|mkv|m4v)$/i;
 /** What the program calls its own recordings. The one saved as WebM is sound all the same. */
 const RECORDING_NAME_RE = /(?:^|\/)Recording \d{14}\.(webm|ogg|m4a|opus|mp3)$/i;
 const ANY_RECORDING_RE = /recording \d{14}\.(webm|ogg|m4a|opus|mp3)$/i;
+/** That of a file's name, with whatever signs stand behind it. "Acts 2.1" and "3 p.m." have none. */
+const FILE_ENDING_RE = /\.(?=\d*[a-z])[a-z\d]{2,}(?=[^\p{L}\d]*$)/iu;
 
 /** What an embed is drawn as. */
 export function classifyEmbed(target: string): EmbedKind {
@@ -28,6 +30,12 @@ function classify(target: string, recordingName: RegExp): EmbedKind {
   if (PDF_EMBED_EXT_RE.test(target)) return "pdf";
   if (AUDIO_EMBED_EXT_RE.test(target) || recordingName.test(target)) return "audio";
   return VIDEO_EMBED_EXT_RE.test(target) ? "video" : "file";
+}
+
+/** Whether a caption reads like a file of another kind, such as "Handout.pdf" for "Handout.exe". */
+export function namesOtherKind(caption: string, target: string): boolean {
+  const ending = FILE_ENDING_RE.exec(caption)?.[0].toLowerCase();
+  return ending !== undefined && !target.toLowerCase().endsWith(ending);
 }
 
 /** Where the file lies that a note names by its way from the study's folder. */

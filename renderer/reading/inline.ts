@@ -1,4 +1,4 @@
-import { classifyEmbed, resolveAttachmentUrl } from "./attachments";
+import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "./attachments";
 import { escapeHtml } from "./escape-html";
 import { makeSeeker } from "./seek";
 
@@ -73,7 +73,8 @@ export function renderInline(text: string, options: RenderOptions): string {
         );
       case "file": {
         const tag = `<a class="rv-embed rv-embed-file" data-embed="${name}" href="${src}">`;
-        return drawBody(source, body, tag, "</a>");
+        const isHonest = !namesOtherKind(parts.sourceOf(body.caption), target);
+        return drawBody(source, isHonest ? body : { ...body, caption: "" }, tag, "</a>");
       }
     }
   });

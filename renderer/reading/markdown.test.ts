@@ -152,6 +152,15 @@ test.each([
     "![[a_b_c.docx]]",
     '<a class="rv-embed rv-embed-file" data-embed="a_b_c.docx" href="qmasset://local/s/a_b_c.docx">a_b_c.docx</a>',
   ],
+  ...[
+    ["Kin.exe", "Handout.pdf", "Kin.exe"],
+    ["Kin.exe", "*Handout.pdf*", "Kin.exe"],
+    ["Kin.docx", "Kin.DOCX", "Kin.DOCX"],
+    ["Kin.docx", "Acts 2.1, 3 p.m.", "Acts 2.1, 3 p.m."],
+  ].map(([file, caption, shown]) => [
+    `![[${file}|${caption}]]`,
+    `<a class="rv-embed rv-embed-file" data-embed="${file}" href="qmasset://local/s/${file}">${shown}</a>`,
+  ]),
   ["![[../secret.png]]", '<span class="rv-embed" data-embed="../secret.png">../secret.png</span>'],
 ])("draws the line %j", (line, html) => {
   expect(render(line)).toBe(`<p>${html}</p>`);
