@@ -3,6 +3,7 @@ import type { StudyTreeNode } from "../../../shared/study";
 import type { OpenNotes } from "../../notes/openNotes";
 import { Store } from "../../stores/store";
 import { errorText } from "../../ui/error-text";
+import { dropForeignTabs } from "../../workspace/foreign-tabs";
 import { walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import { LayoutWriter } from "./layout-writer";
@@ -76,7 +77,9 @@ export class Study extends Store<StudyState> {
         }),
       ]);
       if (turn !== this.#turn) return false;
-      if (layout) workspace.dispatch({ type: "RESTORE", persisted: layout });
+      if (layout) {
+        workspace.dispatch({ type: "RESTORE", persisted: dropForeignTabs(layout, path) });
+      }
       this.#layout = new LayoutWriter(backEnd, workspace, path);
       this.#change({ root });
     } catch (error) {
