@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, rm, stat } from "node:fs/promises";
+import { chmod, mkdtemp, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -46,4 +46,13 @@ test.skipIf(process.platform === "win32")("one launch follows a crashed program"
     enforceSingleInstanceOrQuit(folder, second, answer),
   );
   expect((await Promise.all(starts)).filter((isFirst) => isFirst)).toEqual([true]);
+});
+
+test.skipIf(process.platform === "win32")("nobody else may look into the folder", async () => {
+  const readMode = async () => ((await stat(folder)).mode & 0o777).toString(8);
+  lockPath(folder);
+  expect(await readMode()).toBe("700");
+  await chmod(folder, 0o755); // as earlier versions left it
+  lockPath(folder);
+  expect(await readMode()).toBe("700");
 });

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { lstatSync, mkdirSync, realpathSync, renameSync, rmSync } from "node:fs";
+import { chmodSync, lstatSync, mkdirSync, realpathSync, renameSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Socket } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
 
@@ -108,7 +108,7 @@ function listen(path: string, onSecondLaunch: SecondLaunchHandler): Promise<bool
 
 /** A socket's path may have some 100 bytes, fewer than many a folder's: hence the hash. */
 export function lockPath(userDataFolder: string): string {
-  mkdirSync(userDataFolder, { recursive: true });
+  provideOwnFolder(userDataFolder);
   const hash = createHash("sha256").update(realpathSync.native(userDataFolder)).digest("hex");
   const name = hash.slice(0, 20);
   if (process.platform === "win32") return `\\\\.\\pipe\\quillmarsh-${name}`;
@@ -126,6 +126,16 @@ export function lockPath(userDataFolder: string): string {
     }
   }
   return `${folder}/${name}`;
+}
+
+/** What people write, and their settings, are no business of the machine's other accounts. */
+function provideOwnFolder(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  try {
+    chmodSync(folder, 0o700); // earlier versions made it for everybody
+  } catch {
+    // Some disks know no such rights.
+  }
 }
 
 /** Tells a socket from another that takes its place later; `null` when there is none. */
