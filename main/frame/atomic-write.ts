@@ -38,11 +38,15 @@ export function atomicWriteJson(target: string, data: unknown): Promise<void> {
 /** Beside the target, because a rename is one step only within one file system. */
 function temporaryPath(target: string): string {
   const suffix = `.tmp.${process.pid}.${Date.now()}.${randomUUID()}`;
-  const name = basename(target);
-  // A long name gives way to the suffix. `encodeInto` takes whole characters as long as they fit.
-  const room = new Uint8Array(LONGEST_FILE_NAME - suffix.length);
+  return join(dirname(target), fitFileName(basename(target), suffix));
+}
+
+/** A name with its ending, cut before that to what a file system takes. */
+export function fitFileName(name: string, ending: string): string {
+  // `encodeInto` takes whole characters as long as they fit.
+  const room = new Uint8Array(Math.max(LONGEST_FILE_NAME - Buffer.byteLength(ending), 0));
   const { read } = new TextEncoder().encodeInto(name, room);
-  return join(dirname(target), name.slice(0, read) + suffix);
+  return name.slice(0, read) + ending;
 }
 
 /**

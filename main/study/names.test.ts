@@ -20,6 +20,12 @@ test("numbers a name before its extension, up to 999", () => {
   expect([names.length, names.at(-1)]).toEqual([1000, "Sermon 999.md"]);
 });
 
+test("cuts a name that no file system takes, and leaves room for its number", () => {
+  const [first = "", second = ""] = numberedNames("רות".repeat(100), ".md");
+  expect([first, second].map((name) => Buffer.byteLength(name))).toEqual([255, 255]);
+  expect([first.slice(-4), second.slice(-6)]).toEqual(["ת.md", "ו 1.md"]);
+});
+
 test("finds an entry that has the name in another letter case", async () => {
   const folder = await makeTemporaryFolder();
   await mkdir(join(folder, "Prayer"));

@@ -1,6 +1,7 @@
 import { lstat, readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { sanitizeFilename } from "../../shared/paths";
+import { fitFileName } from "../frame/atomic-write";
 
 /** Names that Windows keeps for devices, in upper case. */
 export const RESERVED_NAMES: ReadonlySet<string> = new Set([
@@ -15,13 +16,18 @@ export function cleanNewName(name: string): string {
   return sanitizeFilename(name).replace(/^[.\s]+/, "");
 }
 
-/** "Sermon.md", "Sermon 1.md", "Sermon 2.md" and so on. A copy begins with the number 1. */
+/**
+ * "Sermon.md", "Sermon 1.md", "Sermon 2.md" and so on, each cut to what a file system takes. A copy
+ * begins with the number 1.
+ */
 export function* numberedNames(
   base: string,
   extension: string,
   { first = 0, last = LAST_NUMBER } = {},
 ): Generator<string> {
-  for (let i = first; i <= last; i++) yield i === 0 ? base + extension : `${base} ${i}${extension}`;
+  for (let i = first; i <= last; i++) {
+    yield fitFileName(base, i === 0 ? extension : ` ${i}${extension}`);
+  }
 }
 
 /**

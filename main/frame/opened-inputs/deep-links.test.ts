@@ -9,6 +9,8 @@ test.each([
   ["QuillMarsh:OPEN?vault=Ruth&file=Kin", { kind: "open", vault: "Ruth", file: "Kin" }],
   ["obsidian://open?vault=Ruth&file=Kin", { kind: "open", vault: "Ruth", file: "Kin" }],
   ["quillmarsh:new?vault=a+b&name=%D7%A8%D7%95%D7%AA", { kind: "new", vault: "a b", name: "רות" }],
+  ["quillmarsh:new?vault=Ruth&name=K%00i%0An", { kind: "new", vault: "Ruth", name: "Kin" }],
+  ["quillmarsh:new?vault=Ruth&name=%00", null],
   ["quillmarsh://search?vault=Ruth&q=grace", { kind: "search", vault: "Ruth", q: "grace" }],
   ["quillmarsh://search?vault=Ruth", { kind: "search", vault: "Ruth", q: "" }],
   ["quillmarsh:///bible?ref=John+3:16", { kind: "bible", ref: "John 3:16" }],

@@ -13,7 +13,8 @@ export function parseQuillmarshUri(text: string): DeepLinkRequest | null {
   // The other scheme's links are known for notes alone.
   if (protocol !== "quillmarsh:" && action !== "open") return null;
 
-  const { vault, file, name, q = "", ref } = Object.fromEntries(searchParams);
+  const { vault, q = "", ref, ...names } = Object.fromEntries(searchParams);
+  const [file, name] = [names.file, names.name].map(withoutControls);
   switch (action) {
     case "open":
       return vault && file ? { kind: "open", vault, file } : null;
@@ -26,4 +27,9 @@ export function parseQuillmarshUri(text: string): DeepLinkRequest | null {
     default:
       return null;
   }
+}
+
+/** Few systems take control characters in the name of a file, and none the first of them. */
+function withoutControls(name: string | undefined): string | undefined {
+  return name?.replace(/\p{Cc}/gu, "");
 }
