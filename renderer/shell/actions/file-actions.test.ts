@@ -171,6 +171,9 @@ test("a refused rename says why, fails, and leaves all as it was", async () => {
 test.each([
   ["Sermons/Grace", "Sermons/Grace.md"],
   [" idea.MD ", "idea.MD"],
+  ["Acts 2.1", "Acts 2.1.md"],
+  ["photo.PNG", null],
+  [".hidden/Grace", null],
   ["a/../../outside", null],
   ["..\\outside", null],
   ["  ", null],

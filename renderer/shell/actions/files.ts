@@ -1,6 +1,7 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { isMarkdownName, joinPath } from "../../../shared/paths";
 import type { NoteViews } from "../../note-pane/note-views";
+import { canNameNote } from "../../notes/note-names";
 import { tryWithToast } from "../../ui/toasts";
 import type { Study } from "../study/study";
 import type { Opening } from "./opening";
@@ -52,7 +53,7 @@ export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
     async handleCreateNoteFromLink(link: string): Promise<void> {
       const { root } = study.getState();
       const target = link.trim();
-      if (!root || target === "" || leavesFolder(target)) return;
+      if (!root || !canNameNote(target)) return;
       const name = isMarkdownName(target) ? target : `${target}.md`;
       await tryWithToast(
         async () => {
@@ -70,15 +71,4 @@ export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
       });
     },
   };
-}
-
-/** Whether a relative path leads out of the folder that it starts from, on any system. */
-function leavesFolder(path: string): boolean {
-  let depth = 0;
-  for (const segment of path.split(/[\\/]/)) {
-    if (segment === "..") depth--;
-    else if (segment !== "" && segment !== ".") depth++;
-    if (depth < 0) return true;
-  }
-  return false;
 }
