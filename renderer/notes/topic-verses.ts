@@ -1,5 +1,5 @@
 import type { BibleBook, VerseRef } from "../../shared/bible/records";
-import { createBibleRefParser } from "../../shared/bible/references";
+import { asMeant, createBibleRefParser } from "../../shared/bible/references";
 import type { StudyTreeNode } from "../../shared/study";
 import { PerNote } from "./per-note";
 
@@ -17,7 +17,8 @@ export function collectTopicVerses(
   const { scan } = createBibleRefParser(books);
   const verses = new Map<string, TopicVerse>();
   for (const { path } of members) {
-    for (const { ref } of scan(textOf(path) ?? "")) {
+    for (const match of scan(textOf(path) ?? "")) {
+      const ref = asMeant(match.ref);
       const key = verseKey(ref);
       if (!verses.has(key)) verses.set(key, { ...ref, key });
     }
@@ -35,7 +36,7 @@ export function collectTopicVerses(
  */
 export function makeTopicVerseFinder(books: readonly BibleBook[]) {
   const { scan } = createBibleRefParser(books);
-  const cited = new PerNote((text) => scan(text).map(({ ref }) => verseKey(ref)));
+  const cited = new PerNote((text) => scan(text).map(({ ref }) => verseKey(asMeant(ref))));
   return function verseSpecsForTopic(
     members: readonly StudyTreeNode[],
     textOf: (path: string) => string | null,

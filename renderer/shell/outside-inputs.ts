@@ -1,7 +1,7 @@
 import type { DeepLinkRequest, OpenedFile } from "../../shared/app";
 import { BOOKS } from "../../shared/bible/books";
 import type { VerseRef } from "../../shared/bible/records";
-import type { BibleRefParser } from "../../shared/bible/references";
+import { type BibleRefParser, readReference } from "../../shared/bible/references";
 import type { Api } from "../../shared/bridge-contract";
 import { basename, dirname, isSamePath, isWithin } from "../../shared/paths";
 import { shorten } from "../ui/shorten";
@@ -111,11 +111,11 @@ export function followOutsideInputs(deps: OutsideInputsDeps): () => void {
     const reference = text.trim();
     const parser = await deps.loadBibleParser();
     if (!parser) return () => tell("The books of the Bible could not be read.");
-    const [match] = parser.scan(reference);
-    if (match?.start !== 0 || match.end !== reference.length || !hasChapter(match.ref)) {
+    const ref = readReference(reference, parser);
+    if (!ref || !hasChapter(ref)) {
       return () => tell(`“${shorten(text)}” is no passage of the Bible.`);
     }
-    const openVerse = () => deps.onOpenVerse(match.ref);
+    const openVerse = () => deps.onOpenVerse(ref);
     if (study.getState().root) return openVerse;
     const lastStudy = (await recents.read()).find(({ missing }) => !missing);
     if (!lastStudy) return null;

@@ -10,6 +10,7 @@ import {
   parseDeckPath,
   parseFolderPath,
   parseTopicPath,
+  referenceToPath,
   topicNameToPath,
 } from "./tab-paths";
 
@@ -34,6 +35,25 @@ test.each([
   ["/notes/bible://John/3", null],
 ])("reads %s", (path, target) => {
   expect(parseBiblePath(path)).toEqual(target);
+});
+
+test.each([
+  ["a verse", { verse: 16 }, "bible://1%20John/2/16"],
+  ["a range", { verse: 16, endVerse: 18 }, "bible://1%20John/2/16-18"],
+  ["a range of one verse", { verse: 16, endVerse: 16 }, "bible://1%20John/2/16"],
+  ["a whole chapter", {}, "bible://1%20John/2"],
+  ["a range that runs on", { verse: 53, endChapter: 3, endVerse: 11 }, "bible://1%20John/2/53"],
+])("%s has its tab", (_name, verses, path) => {
+  expect(referenceToPath({ book: "1 John", chapter: 2, ...verses })).toBe(path);
+});
+
+test.each([
+  ["Jude", 3, "bible://Jude/1/3"],
+  ["3 John", 4, "bible://3%20John/1/4"],
+  ["Jude", 1, "bible://Jude/1"],
+  ["Ruth", 3, "bible://Ruth/3"],
+])("%s %i leads to %s", (book, chapter, path) => {
+  expect(referenceToPath({ book, chapter })).toBe(path);
 });
 
 test("knows the chapter of every Bible path", () => {

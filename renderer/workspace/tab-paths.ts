@@ -1,4 +1,5 @@
 import type { VerseRef } from "../../shared/bible/records";
+import { asMeant } from "../../shared/bible/references";
 import { isCanvasName } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 
@@ -65,6 +66,13 @@ export function bibleChapterToPath(book: string, chapter: number): TabPath {
 export function bibleRefToPath({ book, chapter, verse, endVerse }: VerseRef): TabPath {
   const range = endVerse && endVerse !== verse ? `-${endVerse}` : "";
   return `${bibleChapterToPath(book, chapter)}/${verse}${range}`;
+}
+
+/** The tab of a reference. Of a range that runs on into another chapter it shows the first verse. */
+export function referenceToPath(ref: VerseRef): TabPath {
+  const { book, chapter, verse, endChapter = chapter, endVerse } = asMeant(ref);
+  if (verse === undefined) return bibleChapterToPath(book, chapter);
+  return bibleRefToPath({ book, chapter, verse, ...(endChapter === chapter && { endVerse }) });
 }
 
 export function makeDeckPath(id: string, title: string): TabPath {

@@ -1,4 +1,5 @@
 import type { BibleBook, VerseRef } from "./records";
+import { VERSE_COUNTS } from "./verse-counts";
 
 /** A reference and where it stands in the text that was scanned. */
 export interface BibleRefMatch {
@@ -49,6 +50,22 @@ export function createBibleRefParser(books: readonly BibleBook[]): BibleRefParse
       return matches;
     },
   };
+}
+
+/**
+ * A reference as people mean it. A book of one chapter has no third, so "Jude 3" is a verse. "Jude 1"
+ * stays the chapter, as the program writes it so.
+ */
+export function asMeant(ref: VerseRef): VerseRef {
+  const { book, chapter, verse } = ref;
+  const isVerse = verse === undefined && chapter > 1 && VERSE_COUNTS[book]?.length === 1;
+  return isVerse ? { book, chapter: 1, verse: chapter } : ref;
+}
+
+/** What a text says that is a reference and nothing else, such as a link's "John 3:16". */
+export function readReference(text: string, parser: BibleRefParser): VerseRef | null {
+  const [match] = parser.scan(text);
+  return match?.start === 0 && match.end === text.length ? asMeant(match.ref) : null;
 }
 
 const PREFIX = /\d\s?|(?:1st|2nd|3rd|First|Second|Third)\s/.source;

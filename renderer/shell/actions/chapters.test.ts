@@ -25,16 +25,6 @@ function openBible(stored: Record<string, string> = {}) {
 }
 
 test.each([
-  ["a verse", { verse: 16 }, "bible://1%20John/2/16"],
-  ["a range", { verse: 16, endVerse: 18 }, "bible://1%20John/2/16-18"],
-  ["a range of one verse", { verse: 16, endVerse: 16 }, "bible://1%20John/2/16"],
-  ["a whole chapter", {}, "bible://1%20John/2"],
-  ["a range that runs on", { verse: 53, endChapter: 3, endVerse: 11 }, "bible://1%20John/2/53"],
-])("%s has its tab", (_name, verses, path) => {
-  expect(referenceToPath({ book: "1 John", chapter: 2, ...verses })).toBe(path);
-});
-
-test.each([
   ["where the person left off", '{"book":"Ruth","chapter":3}', "bible://Ruth/3"],
   ["at the beginning when the chapter is a text", '{"book":"Ruth","chapter":"3"}', null],
   ["at the beginning when nothing can be read", "Ruth 3", null],

@@ -1,7 +1,7 @@
 import type { VerseRef } from "../../../shared/bible/records";
 import type { TabPath } from "../../../shared/workspace";
 import type { OpenNotes } from "../../notes/openNotes";
-import { bibleChapterToPath, bibleRefToPath, isBiblePath } from "../../workspace/tab-paths";
+import { bibleChapterToPath, isBiblePath, referenceToPath } from "../../workspace/tab-paths";
 import { findGroup, walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
@@ -72,11 +72,4 @@ export function createChapters({ workspace, notes, study, storage }: ChapterDeps
       dispatch({ type: "SPLIT_GROUP", groupId, direction: "horizontal", newTabPath });
     },
   };
-}
-
-/** The tab of a reference. Of a range that runs on into another chapter it shows the first verse. */
-export function referenceToPath(ref: VerseRef): TabPath {
-  const { book, chapter, verse, endChapter = chapter, endVerse } = ref;
-  if (verse === undefined) return bibleChapterToPath(book, chapter);
-  return bibleRefToPath({ book, chapter, verse, ...(endChapter === chapter && { endVerse }) });
 }

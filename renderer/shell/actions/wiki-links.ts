@@ -1,8 +1,10 @@
-import type { BibleRefParser } from "../../../shared/bible/references";
+import { type BibleRefParser, readReference } from "../../../shared/bible/references";
 import { type NoteIndex, resolveLink } from "../../../shared/links/note-index";
 import type { TabPath } from "../../../shared/workspace";
+import { canNameNote } from "../../notes/note-names";
 import { shorten } from "../../ui/shorten";
 import { pushToast } from "../../ui/toasts";
+import { referenceToPath } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import { referenceToPath } from "./chapters";
@@ -21,22 +23,22 @@ interface WikiLinkDeps {
 export function createWikiLinks(deps: WikiLinkDeps) {
   const { workspace, getNoteIndex, getBibleParser, opening, files } = deps;
 
-  /** A whole text that is a reference, such as "John 3:16". */
-  function readReference(text: string): TabPath | null {
-    const [match] = getBibleParser()?.scan(text) ?? [];
-    return match?.start === 0 && match.end === text.length ? referenceToPath(match.ref) : null;
-  }
-
   function find(target: string, source: string, index: NoteIndex): TabPath | null {
-    return resolveLink(target, source, index)?.path ?? readReference(target);
+    const note = resolveLink(target, source, index);
+    if (note) return note.path;
+    const parser = getBibleParser();
+    const ref = parser && readReference(target, parser);
+    return ref && referenceToPath(ref);
   }
 
   function offerToCreate(target: string): void {
     pushToast({
       kind: "info",
       message: `No note is called “${shorten(target)}” yet.`,
-      actionLabel: "Create",
-      onAction: () => void files.handleCreateNoteFromLink(target),
+      ...(canNameNote(target) && {
+        actionLabel: "Create",
+        onAction: () => void files.handleCreateNoteFromLink(target),
+      }),
     });
   }
 
