@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import styles from "./Properties.module.css";
 import { addChip } from "./property-kinds";
 
@@ -18,6 +18,10 @@ export function ChipEditor({ name, items, onChange }: ChipEditorProps) {
     setTyped(newItems ? "" : text);
     if (newItems && newItems !== items) onChange(newItems);
   }
+  const addTyped = useEffectEvent(() => add(typed));
+  // A key may lead to another note, and then the field goes without losing its focus.
+  useLayoutEffect(() => () => addTyped(), []);
+
   function handleKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.nativeEvent.isComposing) return;
     if (event.key === "Enter") {

@@ -56,6 +56,7 @@ export class OpenNote extends Store<SaveProblem | null> implements EditableNote 
   #events: OpenNoteEvents;
   /** The one used last stands last. */
   #editors: NoteEditor[] = [];
+  #holds = 0;
 
   constructor(path: string, events: OpenNoteEvents) {
     super(null);
@@ -73,8 +74,9 @@ export class OpenNote extends Store<SaveProblem | null> implements EditableNote 
     return this.revision > this.settled;
   }
 
-  get isInEditor(): boolean {
-    return this.#editors.length > 0;
+  /** Whether somebody may still change it, though no tab shows it any more. */
+  get isInUse(): boolean {
+    return this.#editors.length > 0 || this.#holds > 0;
   }
 
   get isComposing(): boolean {
@@ -92,6 +94,15 @@ export class OpenNote extends Store<SaveProblem | null> implements EditableNote 
         this.#editors = this.#editors.filter((other) => other !== editor);
         this.#events.onLeave(this);
       },
+    };
+  }
+
+  /** Keeps the note open for what changes it without being an editor. Returns the way to end this. */
+  hold(): () => void {
+    this.#holds++;
+    return () => {
+      this.#holds--;
+      this.#events.onLeave(this);
     };
   }
 

@@ -378,7 +378,7 @@ export class OpenNotes extends Store<readonly OpenNote[]> {
 
   /** Forgets a note that nothing shows and that has nothing left to write. */
   #letGo = (note: OpenNote): void => {
-    if (note.isDirty || note.isInEditor) return;
+    if (note.isClosed || note.isDirty || note.isInUse) return;
     if (!this.#workspace.getState().contents.has(note.path)) this.#forget(note);
   };
 
