@@ -33,7 +33,8 @@ export function PropertyRow({
 
   function handleKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
     if (nativeEvent.isComposing || (key !== "Enter" && key !== "Escape")) return;
-    if (key === "Escape") currentTarget.value = name;
+    if (key === "Enter") return focusValue();
+    currentTarget.value = name;
     currentTarget.blur();
   }
   function handleBlur({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) {
@@ -43,8 +44,10 @@ export function PropertyRow({
     if (!valueBox.current?.contains(relatedTarget)) return onRename(typedName);
     // Who goes on to the value finds another field there, if the new name asks for one.
     flushSync(() => onRename(typedName));
-    if (relatedTarget?.isConnected) return;
-    valueBox.current.querySelector<HTMLElement>("input, select")?.focus();
+    if (!relatedTarget?.isConnected) focusValue();
+  }
+  function focusValue() {
+    valueBox.current?.querySelector<HTMLElement>("input, select, textarea")?.focus();
   }
 
   return (
