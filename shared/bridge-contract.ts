@@ -85,6 +85,8 @@ export const BRIDGE_CONTRACT = {
     saveBytesDialog: request("study:save-bytes-dialog", "object").as<
       (req: SaveBytesRequest) => string | null
     >(),
+    /** Which of these paths are files of an open study. */
+    findFiles: request("study:find-files", "array").as<(paths: string[]) => string[]>(),
     readFile: request("study:read-file", "non-empty-string").as<(absolutePath: string) => string>(),
     readFiles: request("study:read-files", "array").as<(paths: string[]) => FileReadResult[]>(),
     writeFile: request("study:write-file", "non-empty-string", "string").as<

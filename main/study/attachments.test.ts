@@ -2,10 +2,12 @@ import { mkdir, readdir, readFile, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { allowStudyRoot } from "../assets/allowed-roots";
 import { createFakeDesktop } from "../host/fake";
 import { setDesktop } from "../host/types";
 import {
   copyAttachmentFromPath,
+  findFiles,
   listAttachments,
   pickAttachmentFiles,
   writeAttachment,
@@ -88,6 +90,16 @@ test("lists what can be embedded, the newest first", async () => {
       modifiedAt: 0,
     },
   ]);
+});
+
+test("finds files of open studies alone", async () => {
+  const paths = ["Study/map.png", "Study/../key.png", "Study/gone.png", "Study"].map(
+    (path) => `${folder}/${path}`,
+  );
+  for (const path of paths.slice(0, 2)) await writeFile(path, "");
+  expect(await findFiles(paths)).toEqual([]);
+  allowStudyRoot(studyPath);
+  expect(await findFiles(paths)).toEqual(paths.slice(0, 1));
 });
 
 test("lets the person choose files of a kind", async () => {

@@ -10,7 +10,7 @@ import type {
   StudyAttachment,
   WriteAttachmentRequest,
 } from "../../shared/study";
-import { findWayInside } from "../assets/allowed-roots";
+import { findWayInside, isPathWithinAllowedStudyRoot } from "../assets/allowed-roots";
 import { fanOut } from "../frame/fan-out";
 import { desktop } from "../host/types";
 import { createUnderFreeName, numberedNames } from "./names";
@@ -104,6 +104,16 @@ export async function listAttachments(
     return [{ name, relPath: rel, kind, sizeBytes: status.size, modifiedAt: status.mtimeMs }];
   });
   return attachments.flat().sort((a, b) => b.modifiedAt - a.modifiedAt);
+}
+
+/** Those of the paths that are files of an open study, in their order. */
+export async function findFiles(paths: string[]): Promise<string[]> {
+  const found = await fanOut(paths, async (path) => {
+    if (!isPathWithinAllowedStudyRoot(path)) return [];
+    const status = await stat(path).catch(() => null);
+    return status?.isFile() ? [path] : [];
+  });
+  return found.flat();
 }
 
 /** What kind of attachment a file with this extension is, given in lower case and with its dot. */

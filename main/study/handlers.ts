@@ -3,6 +3,7 @@ import { finishBeforeQuit } from "../frame/quitting";
 import { onAllWindowsClosed } from "../frame/windows";
 import {
   copyAttachmentFromPath,
+  findFiles,
   listAttachments,
   pickAttachmentFiles,
   writeAttachment,
@@ -40,6 +41,7 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:create-starter-study", () => createStarterStudy());
   createIpcHandler("study:list-files", (_sender, root) => listFiles(root));
   createIpcHandler("study:list-canvases", (_sender, root) => listCanvases(root));
+  createIpcHandler("study:find-files", (_sender, paths) => findFiles(paths));
   createIpcHandler("study:save-bytes-dialog", (_sender, req) => saveBytesDialog(req));
 
   createIpcHandler("study:read-file", (_sender, path) => readFile(path));

@@ -1,10 +1,15 @@
 import { memo, useMemo } from "react";
-import type { LinkIndex, LinkRef } from "../../shared/links/records";
-import { noteName } from "../../shared/paths";
+import type { LinkRef } from "../../shared/links/records";
 import type { TabPath } from "../../shared/workspace";
+import { api } from "../api";
+import { canNameNote } from "../notes/note-names";
+import { tryWithToast } from "../ui/toasts";
+import { isBiblePath } from "../workspace/tab-paths";
+import { tabLabel } from "../workspace/tabs/tab-label";
 import { EmptyMessage } from "./EmptyMessage";
 import { groupByPath, groupLinks, type LinkGroup } from "./note-links";
 import styles from "./Rows.module.css";
+import { type LinkContext, useOutgoingLinks } from "./useOutgoingLinks";
 
 interface BacklinksListProps {
   backlinks: LinkRef[];
@@ -21,9 +26,8 @@ export const BacklinksList = memo(function BacklinksList({
   ));
 });
 
-interface OutgoingLinksPanelProps {
+interface OutgoingLinksPanelProps extends LinkContext {
   activePath: TabPath | null;
-  linkIndex: LinkIndex | null;
   onOpenFile: (path: TabPath) => void;
   /** Makes the note that a link leads to. */
   onCreateNote?: (target: string) => void;
@@ -32,29 +36,34 @@ interface OutgoingLinksPanelProps {
 /** Where the links of the open note lead, and those that lead nowhere yet. */
 export const OutgoingLinksPanel = memo(function OutgoingLinksPanel({
   activePath,
-  linkIndex,
   onOpenFile,
   onCreateNote,
+  ...context
 }: OutgoingLinksPanelProps) {
-  const links = linkIndex?.fileMeta.get(activePath ?? "")?.links;
-  const { resolved, unresolved } = useMemo(() => groupLinks(links ?? []), [links]);
+  const { links, files } = useOutgoingLinks(activePath, context);
+  const { resolved, unresolved } = useMemo(() => groupLinks(links), [links]);
+  const areVersesKnown = context.books.length > 0;
+  function open(path: string): void {
+    if (files.has(path)) void tryWithToast(() => api.study.openInDefaultApp(path));
+    else onOpenFile(path);
+  }
   if (activePath === null) {
     return <EmptyMessage>Open a note to see its outgoing links.</EmptyMessage>;
   }
-  if (!links?.length) return <EmptyMessage>This note has no links yet.</EmptyMessage>;
+  if (links.length === 0) return <EmptyMessage>This note has no links yet.</EmptyMessage>;
 
   return (
     <>
       {resolved.length > 0 && <h3 className={`qm-label ${styles.heading}`}>Resolved</h3>}
       {resolved.map((group) => (
-        <FileRow key={group[0]} group={group} onOpenFile={onOpenFile} />
+        <FileRow key={group[0]} group={group} onOpenFile={open} />
       ))}
       {unresolved.length > 0 && <h3 className={`qm-label ${styles.heading}`}>Unresolved</h3>}
       {unresolved.map(({ target, alias }, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same link twice
         <div key={i} className={styles.missing} title={target}>
           <span className={styles.name}>{alias ?? target}</span>
-          {onCreateNote && (
+          {onCreateNote && areVersesKnown && canNameNote(target) && (
             <button
               type="button"
               className={`qm-label ${styles.create}`}
@@ -76,9 +85,11 @@ interface FileRowProps {
 }
 
 function FileRow({ group: [path, links], onOpenFile }: FileRowProps) {
+  const name = tabLabel(path);
+  const title = isBiblePath(path) ? name : path;
   return (
-    <button type="button" className={styles.row} title={path} onClick={() => onOpenFile(path)}>
-      <span className={styles.name}>{noteName(path)}</span>
+    <button type="button" className={styles.row} title={title} onClick={() => onOpenFile(path)}>
+      <span className={styles.name}>{name}</span>
       {links.length > 1 && <span className={styles.count}>{links.length}</span>}
     </button>
   );

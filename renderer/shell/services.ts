@@ -156,6 +156,7 @@ export const bible = createScripture({
 export const rightSidebars = createRightSidebars({
   workspace,
   notes,
+  getStudyPath: () => study.getState().root?.path ?? "",
   linkIndex,
   books,
   onJumpToLine: (line) => views.scrollToLine(focusedGroup(), line),

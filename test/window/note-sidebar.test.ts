@@ -20,12 +20,13 @@ async function openStudy(notes: Record<string, string>, tab = "Ruth.md") {
   const layout = { ...emptyWorkspace(), root, rightSidebarOpen: true };
   await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
 
-  const { page } = await startProgram();
+  const { page, opened } = await startProgram();
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
   const sidebar = page.getByRole("complementary", { name: "Right sidebar" });
   return {
     page,
+    opened,
     keys: page.keyboard,
     sidebar,
     section: (name: string) => sidebar.getByRole("region", { name }),
@@ -89,16 +90,58 @@ test("a field goes on with what is half typed, also when it becomes another", as
 
 test("a new property gets its name, and then its value", async () => {
   const { page, keys, field, expectFile } = await openStudy({ "Ruth.md": "Text" });
-  for (const [name, value] of [
-    ["place", "Moab"],
-    ["tags", "harvest,"], // is edited in another field
+  for (const [name, goOn, value] of [
+    ["place", () => keys.press("Enter"), "Moab"],
+    ["tags", () => keys.press("Enter"), "harvest,"], // is edited in another field
+    ["aliases", () => field("property").click(), "Ruth the Moabite,"],
   ] as const) {
     await page.getByRole("button", { name: "+ Add property" }).click();
     await keys.type(name);
-    await field("property").click();
+    await goOn();
     await keys.type(value);
   }
-  await expectFile("---\nplace: Moab\ntags:\n  - harvest\n---\n\nText");
+  await expectFile(
+    "---\nplace: Moab\ntags:\n  - harvest\naliases:\n  - Ruth the Moabite\n---\n\nText",
+  );
+});
+
+test("a tag half typed stays with its note when a key leads away from it", async () => {
+  const note = "---\ntags: []\n---\nText";
+  const { page, keys, section, field, title, expectFile } = await openStudy({
+    "Ruth.md": `${note} [[Boaz]]`,
+    "Boaz.md": note,
+  });
+  await section("Outgoing links").getByRole("button", { name: "Boaz" }).click();
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Boaz");
+  await field("tags").click();
+  await keys.type("kin");
+  await keys.press("Control+w");
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Ruth");
+  await expectFile("---\ntags:\n  - kin\n---\nText", "Boaz.md");
+
+  await page.locator(".cm-wikilink").click(); // in the same tab
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Boaz");
+  await field("tags").click();
+  await keys.type("redeemer");
+  await keys.press("Control+[");
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Ruth");
+  await expectFile("---\ntags:\n  - kin\n  - redeemer\n---\nText", "Boaz.md");
+  await expectFile(`${note} [[Boaz]]`);
+});
+
+test("verses and attachments are links that lead somewhere", async () => {
+  const { page, opened, section } = await openStudy({
+    "Ruth.md": "[[Jude 3]] ![[field.png]] ![[gone.png]] [[Boaz]]",
+    "field.png": "",
+  });
+  const links = section("Outgoing links");
+  await links.getByRole("button", { name: "field.png" }).click();
+  await expect.poll(opened, PATIENTLY).toHaveLength(1);
+  await links.getByText("gone.png").waitFor();
+  const makers = links.getByRole("button", { name: "Create" });
+  expect(await makers.evaluateAll((all) => all.map((it) => it.ariaLabel))).toEqual(["Create Boaz"]);
+  await links.getByRole("button", { name: "Jude 1:3" }).click();
+  await page.getByRole("tab", { name: "Jude 1:3", selected: true }).waitFor();
 });
 
 test("the outline and the links lead through the notes", async () => {

@@ -3,7 +3,7 @@ import { emptyTabGroup } from "../../../shared/workspace";
 import { walkGroups } from "../../workspace/tree";
 import { Workspace } from "../../workspace/workspace";
 import { followActiveTopic } from "../active-topic";
-import { createChapters, referenceToPath } from "./chapters";
+import { createChapters } from "./chapters";
 
 const KEY = "quillmarsh:last-chapter:/study";
 

@@ -7,7 +7,6 @@ import { pushToast } from "../../ui/toasts";
 import { referenceToPath } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
-import { referenceToPath } from "./chapters";
 import type { Opening } from "./opening";
 
 interface WikiLinkDeps {

@@ -1,0 +1,68 @@
+import { useEffect, useMemo, useState } from "react";
+import type { BibleBook } from "../../shared/bible/records";
+import { createBibleRefParser, readReference } from "../../shared/bible/references";
+import type { LinkIndex, LinkRef } from "../../shared/links/records";
+import type { TabPath } from "../../shared/workspace";
+import { api } from "../api";
+import { attachmentPath } from "../reading/attachments";
+import { referenceToPath } from "../workspace/tab-paths";
+
+export interface LinkContext {
+  /** `null` until it is there for the first time. */
+  linkIndex: LinkIndex | null;
+  studyPath: string;
+  /** The book table, empty until it has been read. */
+  books: readonly BibleBook[];
+}
+
+const NO_LINKS: LinkRef[] = [];
+const NO_FILES: ReadonlySet<string> = new Set();
+
+/**
+ * The links of a note. The link index knows where notes and canvases are; here those to verses and to
+ * other files of the study get their place too. `files` are the paths of the latter.
+ */
+export function useOutgoingLinks(
+  note: TabPath | null,
+  { linkIndex, studyPath, books }: LinkContext,
+): { links: LinkRef[]; files: ReadonlySet<string> } {
+  const indexed = linkIndex?.fileMeta.get(note ?? "")?.links ?? NO_LINKS;
+  const withVerses = useMemo(() => {
+    const parser = createBibleRefParser(books);
+    return placeMissing(indexed, (target) => {
+      const ref = readReference(target, parser);
+      return ref && referenceToPath(ref);
+    });
+  }, [indexed, books]);
+
+  const [files, setFiles] = useState(NO_FILES);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: by the next index a file may have come
+  useEffect(() => {
+    const missing = withVerses.filter(({ resolvedPath }) => resolvedPath === null);
+    if (missing.length === 0) return;
+    let isWanted = true;
+    api.study.findFiles(missing.map(({ target }) => attachmentPath(studyPath, target))).then(
+      (found) => isWanted && setFiles(new Set(found)),
+      () => {}, // the links stand there as unresolved
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [withVerses, studyPath, linkIndex]);
+  const links = useMemo(
+    () =>
+      placeMissing(withVerses, (target) => {
+        const path = attachmentPath(studyPath, target);
+        return files.has(path) ? path : null;
+      }),
+    [withVerses, studyPath, files],
+  );
+  return { links, files };
+}
+
+/** Gives those links a place that have none yet. */
+function placeMissing(links: LinkRef[], findPlace: (target: string) => string | null): LinkRef[] {
+  return links.map((link) =>
+    link.resolvedPath === null ? { ...link, resolvedPath: findPlace(link.target) } : link,
+  );
+}
