@@ -23,6 +23,20 @@ export function toMarkdownHighlight(text: string): string {
   return inner === "" ? "" : `==${inner}==`;
 }
 
+const MAX_MARKS = 1000;
+const CHARS_FOR_MARK = 12;
+
+/**
+ * Whether a line is made of marks, thousands of them close together. Grammars and browsers take the
+ * square of their number, which would stop the window, so such a line is shown plain. In a long
+ * paragraph they stand farther apart.
+ */
+export function isFullOfMarks(line: string): boolean {
+  if (line.length <= MAX_MARKS) return false;
+  const marks = line.match(/\[{1,2}|\*{1,3}|[_~<`\\]/g)?.length ?? 0;
+  return marks > MAX_MARKS && marks * CHARS_FOR_MARK > line.length;
+}
+
 /** For a pattern that looks for the text itself. */
 export function escapeRegex(text: string): string {
   return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");

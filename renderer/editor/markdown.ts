@@ -8,6 +8,7 @@ import { type EditorState, Prec } from "@codemirror/state";
 import { keymap } from "@codemirror/view";
 import { styleTags, Tag, tags } from "@lezer/highlight";
 import { GFM, type MarkdownConfig } from "@lezer/markdown";
+import { isFullOfMarks } from "../../shared/markdown-text";
 
 /** The marks of list items, apart from the other marks. */
 export const listMark = Tag.define(tags.processingInstruction);
@@ -21,8 +22,53 @@ const CODE_NODE_NAMES: ReadonlySet<string> = new Set([
   "CodeInfo",
 ]);
 
-const CLOSING_BRACKET = 93;
+const LINE_FEED = 10;
+const BLANK = 32;
 const OPENING_PAREN = 40;
+const CLOSING_BRACKET = 93;
+
+/** Quotes and lists within each other. */
+const MAX_DEPTH = 50;
+
+/** They go before the library's own, which take the square of the length of what these deal with. */
+const QUICK_RULES: MarkdownConfig = {
+  parseInline: [
+    {
+      name: "PlainLine",
+      before: "Escape",
+      parse(context, _next, position) {
+        const { text, offset } = context;
+        if (position > offset && context.char(position - 1) !== LINE_FEED) return -1;
+        const lineEnd = text.indexOf("\n", position - offset);
+        const line = text.slice(position - offset, lineEnd < 0 ? undefined : lineEnd);
+        return isFullOfMarks(line) ? position + line.length : -1;
+      },
+    },
+    {
+      name: "Blanks",
+      before: "Escape",
+      parse(context, next, position) {
+        if (next !== BLANK) return -1;
+        let end = position + 1;
+        while (context.char(end) === BLANK) end++;
+        return context.char(end) === LINE_FEED ? -1 : end; // a line may end with a hard break
+      },
+    },
+  ],
+  parseBlock: [
+    {
+      name: "DeepLine",
+      before: "IndentedCode",
+      parse(context, line) {
+        if (context.depth < MAX_DEPTH) return false;
+        const from = context.lineStart + line.pos;
+        context.addElement(context.elt("Paragraph", from, context.lineStart + line.text.length));
+        context.nextLine();
+        return true;
+      },
+    },
+  ],
+};
 
 /** Where the notes' Markdown differs from the usual one, in the editor as in the reading view. */
 const NOTE_DIALECT: MarkdownConfig = {
@@ -44,7 +90,11 @@ const NOTE_DIALECT: MarkdownConfig = {
 
 /** The notes' Markdown. Enter goes on with a list or quote, and ends it on an empty item. */
 export const noteMarkdown = [
-  markdown({ extensions: [GFM, NOTE_DIALECT], completeHTMLTags: false, addKeymap: false }),
+  markdown({
+    extensions: [GFM, NOTE_DIALECT, QUICK_RULES],
+    completeHTMLTags: false,
+    addKeymap: false,
+  }),
   Prec.high(
     keymap.of([
       { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },

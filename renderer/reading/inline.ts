@@ -1,3 +1,4 @@
+import { isFullOfMarks } from "../../shared/markdown-text";
 import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "./attachments";
 import { escapeHtml } from "./escape-html";
 import { makeSeeker } from "./seek";
@@ -19,6 +20,7 @@ const SCRIPT_ADDRESS_RE = /^\p{Cc}*(javascript|vbscript|data):/iu;
  * finished: none after it reads addresses and names.
  */
 export function renderInline(text: string, options: RenderOptions): string {
+  if (isFullOfMarks(text)) return `<span class="rv-plain">${escapeHtml(text)}</span>`;
   if (!MARKUP_RE.test(text)) return escapeHtml(text);
   const parts = new FinishedParts();
   const { finish } = parts;

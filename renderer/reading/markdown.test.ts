@@ -166,6 +166,15 @@ test.each([
   expect(render(line)).toBe(`<p>${html}</p>`);
 });
 
+test("shows a line plain that is full of marks, but no long paragraph", () => {
+  const marks = "*a".repeat(1001);
+  expect(render(`${marks}\n*a*`)).toBe(
+    `<p><span class="rv-plain">${marks}</span><br><em>a</em></p>`,
+  );
+  const paragraph = render("The LORD is my **shepherd**; ".repeat(2000));
+  expect(paragraph.split("<strong>")).toHaveLength(2001);
+});
+
 /** The beginnings of all that a rule has to look for, again and again, and never find. */
 test.each([
   ...[
