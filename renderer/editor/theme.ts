@@ -3,8 +3,8 @@ import { EditorView } from "@codemirror/view";
 import { tags } from "@lezer/highlight";
 import { listMark } from "./markdown";
 
-/** The same in both themes, while wiki links have a darker blue on light paper. */
-const LINK_COLOR = "#7fa3d9";
+/** The blue of wiki links, as whatever can be followed looks alike. */
+const LINK_COLOR = "var(--color-codex-link)";
 
 /** What all views share. The classes of the decorations have their styles in editor.css. */
 export function makeTheme(sourceMode: boolean) {

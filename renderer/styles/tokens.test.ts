@@ -14,7 +14,10 @@ function readTheme(selector: string): Map<string, string> {
 const THEMES = { dark: readTheme("dark"), light: readTheme("light") };
 
 const GROUNDS = ["page", "panel", "field", "raised"];
-const READ_ON_GROUNDS = ["text", "muted", "dim", "accent-strong", "accent-muted", "link"];
+const READ_ON_GROUNDS = [
+  ...["text", "muted", "dim", "accent-strong", "accent-muted"],
+  ...["link", "link-hover", "reference", "reference-hover"],
+];
 const PAIRS = [
   ...READ_ON_GROUNDS.flatMap((text) => GROUNDS.map((ground) => [text, ground])),
   ...["info", "success", "warning", "danger"].flatMap((kind) => [
