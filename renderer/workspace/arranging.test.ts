@@ -39,12 +39,13 @@ async function mountWorkspace(root: PaneNode) {
     props: { root, notes, onAsked: (...request) => asked.push(request.join(" ")) },
     size: { width: 1000, height: 600 },
   });
-  const strip = (index: number) => page.getByRole("tablist").nth(index);
+  const strips = page.getByRole("tablist").locator("+ *"); // the list names the strip's tabs
+  const strip = (index: number) => strips.nth(index);
   await strip(0).waitFor({ state: "attached" }); // without tabs it has no height
 
   /** Every strip in the notation above. */
   const readStrips = () =>
-    page.getByRole("tablist").evaluateAll((strips) =>
+    strips.evaluateAll((strips) =>
       strips.map((strip) =>
         Array.from(strip.querySelectorAll('[role="tab"]'), (tab) => {
           const active = tab.getAttribute("aria-selected") === "true" ? "*" : "";

@@ -4,7 +4,7 @@ import { startProgram } from "../harness/program";
 
 /** The tabs of each pane from left to right; the active one with "*". */
 async function readTabs(page: Page): Promise<string[][]> {
-  const strips = await page.getByRole("tablist").all();
+  const strips = await page.getByRole("tablist").locator("+ *").all();
   const places = await Promise.all(
     strips.map(async (strip) => ({
       left: (await strip.boundingBox())?.x ?? 0,

@@ -137,12 +137,14 @@ export function StudyLayout({
       <ToastContainer />
       <TooltipProvider />
       {!isFrameHidden && (
-        <MacDock
-          activePanel={leftSidebarPanel}
-          sidebarOpen={leftSidebarOpen}
-          aiActive={false}
-          actions={actions}
-        />
+        <nav aria-label="Dock">
+          <MacDock
+            activePanel={leftSidebarPanel}
+            sidebarOpen={leftSidebarOpen}
+            aiActive={false}
+            actions={actions}
+          />
+        </nav>
       )}
     </>
   );

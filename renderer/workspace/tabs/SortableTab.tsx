@@ -10,6 +10,8 @@ import { tabLabel } from "./tab-label";
 import { useWorkspaceDnd } from "./WorkspaceDnd";
 
 interface SortableTabProps {
+  /** Of the tab's element, by which its list names it. */
+  id: string | undefined;
   groupId: string;
   path: TabPath;
   isActive: boolean;
@@ -24,6 +26,7 @@ interface SortableTabProps {
 
 /** One tab of a strip, which can be dragged by any part of it but its small button. */
 export function SortableTab({
+  id,
   groupId,
   path,
   isActive,
@@ -34,8 +37,9 @@ export function SortableTab({
   onTogglePin,
   onRequestContextMenu,
 }: SortableTabProps) {
-  const id = tabDndId(groupId, path);
-  const { setNodeRef, listeners, transform, transition, isDragging, isOver } = useSortable({ id });
+  const { setNodeRef, listeners, transform, transition, isDragging, isOver } = useSortable({
+    id: tabDndId(groupId, path),
+  });
   const { draggingFromGroupId } = useWorkspaceDnd();
   const label = tabLabel(path);
 
@@ -62,6 +66,7 @@ export function SortableTab({
     >
       <button
         type="button"
+        id={id}
         role="tab"
         aria-selected={isActive}
         tabIndex={isActive ? 0 : -1}

@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type RefObject,
   useEffect,
+  useId,
   useRef,
   useState,
   type WheelEvent,
@@ -51,6 +52,8 @@ export function TabBar({
   const { setNodeRef, isOver } = useDroppable({ id: groupDndId(groupId) });
   const { draggingFromGroupId } = useWorkspaceDnd();
   useActiveTabInView(stripRef, activeTab, tabs, draggingFromGroupId !== null);
+  const stripId = useId();
+  const tabIds = tabs.map((_, i) => `${stripId}-${i}`);
   const isAwaitingTab = isOver && draggingFromGroupId !== null && draggingFromGroupId !== groupId;
 
   const [menuTarget, setMenuTarget] = useState<TabPath | null>(null);
@@ -72,16 +75,19 @@ export function TabBar({
         items={tabs.map((path) => tabDndId(groupId, path))}
         strategy={horizontalListSortingStrategy}
       >
+        {/* To a screen reader a list of tabs holds nothing else, while the strip also has their buttons. */}
         <div
-          ref={stripRef}
           role="tablist"
-          className={styles.strip}
-          onKeyDown={moveFocus}
-          onWheel={scrollSideways}
-        >
-          {tabs.map((path) => (
+          aria-label="Tabs"
+          aria-owns={tabIds.join(" ")}
+          className={styles.list}
+        />
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys come from its tabs */}
+        <div ref={stripRef} className={styles.strip} onKeyDown={moveFocus} onWheel={scrollSideways}>
+          {tabs.map((path, i) => (
             <SortableTab
               key={path}
+              id={tabIds[i]}
               groupId={groupId}
               path={path}
               isActive={path === activeTab}
