@@ -120,7 +120,10 @@ function NoteList({ badgeRef, notes, onOpenNote, onClose, ...hover }: NoteListPr
       className={styles.list}
       {...hover}
       {...KEPT_ABOVE_PAGE}
-      onKeyDown={(event) => event.stopPropagation()} // the arrow keys of a list around the badge
+      onKeyDown={(event) => {
+        // A list around the badge would take the arrow keys, but commands go on to the window.
+        if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+      }}
     >
       <p className={styles.count}>{countNotes(notes)}</p>
       {notes.slice(0, LISTED_NOTES).map((note) => (
