@@ -1,3 +1,4 @@
+import { inSystemWords } from "../ui/platform";
 import styles from "./ConfirmModal.module.css";
 import { Modal } from "./Modal";
 
@@ -12,10 +13,11 @@ interface ConfirmModalProps {
 
 /** Asks before something is done. */
 export function ConfirmModal({ open, question, agreeLabel, onAgree, onCancel }: ConfirmModalProps) {
+  const text = inSystemWords(question);
   return (
-    <Modal open={open} onClose={onCancel} ariaLabel={question}>
+    <Modal open={open} onClose={onCancel} ariaLabel={text}>
       <div className={styles.content}>
-        <p className={styles.question}>{question}</p>
+        <p className={styles.question}>{text}</p>
         <footer className={styles.buttons}>
           <button type="button" className="qm-button" onClick={onCancel}>
             Cancel

@@ -1,4 +1,4 @@
-import { IS_MAC, MOD_KEY } from "../ui/platform";
+import { commandKeys } from "../ui/command-keys";
 import type { ViewMode } from "./note-views";
 import styles from "./ViewModeHint.module.css";
 
@@ -12,8 +12,7 @@ const VIEW_MODE_LABEL: Record<ViewMode, string> = {
 export function ViewModeHint({ mode }: { mode: ViewMode }) {
   return (
     <div className={styles.hint} aria-hidden="true">
-      {VIEW_MODE_LABEL[mode]} · Press <kbd>{IS_MAC ? `${MOD_KEY}E` : `${MOD_KEY}+E`}</kbd> to switch
-      view
+      {VIEW_MODE_LABEL[mode]} · Press <kbd>{commandKeys("view:cycle-mode")}</kbd> to switch view
     </div>
   );
 }

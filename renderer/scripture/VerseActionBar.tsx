@@ -1,4 +1,5 @@
 import type { MouseEvent, ReactNode } from "react";
+import { inSystemWords } from "../ui/platform";
 import type { HighlightColor } from "./highlights";
 import { CopyIcon, InsertIcon, MarkerIcon, PencilIcon } from "./icons";
 import styles from "./VerseActionBar.module.css";
@@ -91,7 +92,7 @@ function ActionButton({
     >
       {icon}
       <span className={styles.text}>{children}</span>
-      {keyHint && <kbd className={styles.key}>{keyHint}</kbd>}
+      {keyHint && <kbd className={styles.key}>{inSystemWords(keyHint)}</kbd>}
     </button>
   );
 }

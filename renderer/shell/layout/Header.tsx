@@ -1,5 +1,6 @@
 import { memo } from "react";
 import type { LeftSidebarPanel, PaneNode } from "../../../shared/workspace";
+import { tipWithKeys } from "../../ui/command-keys";
 import {
   ChevronLeftIcon,
   ChevronRightIcon,
@@ -59,7 +60,7 @@ export const Header = memo(function Header({
     <header className={styles.header}>
       <div className={styles.left} style={{ width: leftWidth }}>
         <IconButton
-          title={`${leftLabel} (⌘\\)`}
+          title={tipWithKeys(leftLabel, "view:toggle-left-sidebar")}
           aria-label={leftLabel}
           onClick={() => dispatch({ type: "TOGGLE_LEFT_SIDEBAR" })}
         >
@@ -67,7 +68,7 @@ export const Header = memo(function Header({
         </IconButton>
         <div className={styles.panelButtons} inert={!isLeftOpen}>
           <IconButton
-            title="New note (⌘N)"
+            title={tipWithKeys("New note", "vault:new-note")}
             aria-label="New note"
             data-tour="create-note"
             onClick={onCreateNote}
@@ -99,12 +100,12 @@ export const Header = memo(function Header({
       <HeaderMiddle root={root} paneInputs={paneInputs} />
       <div className={styles.right} style={{ width: rightWidth }}>
         <ThemeToggle onToggle={onToggleTheme} />
-        <IconButton title="Split pane (Cmd+\)" aria-label="Split pane" onClick={onSplitActive}>
+        <IconButton title="Split pane" aria-label="Split pane" onClick={onSplitActive}>
           <SplitSquareHorizontalIcon size={20} />
         </IconButton>
         {hasRightSidebar && (
           <IconButton
-            title={`${rightLabel} (⌘⇧\\)`}
+            title={tipWithKeys(rightLabel, "view:toggle-right-sidebar")}
             aria-label={rightLabel}
             onClick={() => dispatch({ type: "TOGGLE_RIGHT_SIDEBAR" })}
           >

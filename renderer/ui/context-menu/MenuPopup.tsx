@@ -7,6 +7,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
+import { inSystemWords } from "../platform";
 import { useTopLayer } from "../top-layer";
 import { type ContextMenuEntry, type ContextMenuItem, isSeparator } from "./items";
 import styles from "./MenuPopup.module.css";
@@ -128,7 +129,7 @@ function Menu({ point, items, onClose }: MenuProps) {
             onClick={() => canBeChosen(item) && choose(item)}
           >
             {item.icon && <span className={styles.icon}>{item.icon}</span>}
-            <span className={styles.label}>{item.label}</span>
+            <span className={styles.label}>{inSystemWords(item.label)}</span>
           </button>
         ),
       )}

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { inSystemWords } from "../platform";
 import { choosePlacement, placeTip } from "./placement";
 import styles from "./TooltipProvider.module.css";
 import { followTips, type Tip } from "./tips";
@@ -30,7 +31,7 @@ function TipBox({ tip }: { tip: Tip }) {
 
   return (
     <div ref={ref} role="tooltip" className={styles.tip} data-theme="dark">
-      {tip.text}
+      {inSystemWords(tip.text)}
     </div>
   );
 }

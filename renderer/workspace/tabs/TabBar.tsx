@@ -10,6 +10,7 @@ import {
   type WheelEvent,
 } from "react";
 import type { TabPath } from "../../../shared/workspace";
+import { tipWithKeys } from "../../ui/command-keys";
 import type { ContextMenuItem } from "../../ui/context-menu/items";
 import { useContextMenu } from "../../ui/context-menu/useContextMenu";
 import { ChevronLeftIcon, ChevronRightIcon, IconButton } from "../../ui/icons";
@@ -120,7 +121,7 @@ function HistoryButtons({ size, canGoBack, canGoForward, onBack, onForward }: Hi
   return (
     <div className={styles.history}>
       <IconButton
-        title="Back (⌘[)"
+        title={tipWithKeys("Back", "navigate:back")}
         aria-label="Navigate back"
         disabled={!canGoBack}
         onClick={(event) => {
@@ -131,7 +132,7 @@ function HistoryButtons({ size, canGoBack, canGoForward, onBack, onForward }: Hi
         <ChevronLeftIcon size={iconSize} />
       </IconButton>
       <IconButton
-        title="Forward (⌘])"
+        title={tipWithKeys("Forward", "navigate:forward")}
         aria-label="Navigate forward"
         disabled={!canGoForward}
         onClick={(event) => {

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { formatCombo, normalizeCombo } from "./hotkeys";
+
+test.each([
+  ["cmd+shift+k", "Mod+Shift+K"],
+  ["Shift + Option + ctrl + p", "Mod+Alt+Shift+P"],
+  ["Shift+Mod+\\", "Mod+Shift+\\"],
+  ["Mod+A+B", "Mod+B"],
+  ["mod+enter", "Mod+enter"],
+  ["Mod+Shift", ""],
+  ["  ", ""],
+])("%s is %s", (written, hotkey) => {
+  expect(normalizeCombo(written)).toBe(hotkey);
+});
+
+test.each([
+  ["Mod+Shift+\\", "Ctrl+Shift+\\", "⌘⇧\\"],
+  ["Mod+Alt+ArrowUp", "Ctrl+Alt+↑", "⌘⌥↑"],
+  ["Mod++", "Ctrl++", "⌘+"],
+  ["F11", "F11", "F11"],
+  ["", "", ""],
+])("%s reads %s, and on macOS %s", (hotkey, elsewhere, onMac) => {
+  expect([formatCombo(hotkey, false), formatCombo(hotkey, true)]).toEqual([elsewhere, onMac]);
+});
