@@ -135,7 +135,7 @@ export class Connection implements Transport {
         this.#endRequest(message.id)?.reject(new Error(message.message));
         break;
       case "event":
-        this.publish(message.name, message.payload);
+        this.#publish(message.name, message.payload);
         break;
       case "delivery":
         void this.#takeDelivery(message.id, message.name, message.payload);
@@ -186,11 +186,11 @@ export class Connection implements Transport {
         this.#onSubscribed.push(resolve);
       });
     }
-    await Promise.allSettled(this.publish(name, payload));
+    await Promise.allSettled(this.#publish(name, payload));
   }
 
   /** Hands an event to all who have subscribed to it in this page, and returns what they return. */
-  publish(name: string, payload: unknown[]): unknown[] {
+  #publish(name: string, payload: unknown[]): unknown[] {
     const results: unknown[] = [];
     const subscriptions = this.#subscriptions.get(name);
     for (const subscription of Array.from(subscriptions ?? [])) {

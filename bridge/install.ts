@@ -42,10 +42,7 @@ Object.assign(window, {
   },
 });
 
-hearUntakenKeys({
-  onMenuCommand: (id) => connection.publish("menu:command", [id]),
-  onAlt: () => void api.menu.showBar(menuCommands),
-});
+hearUntakenKeys(() => void api.menu.showBar(menuCommands));
 
 connectWithKey();
 // Whoever opened the window stores the key and says so. A ready line's address that is opened in this

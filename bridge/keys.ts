@@ -1,33 +1,19 @@
 import { isBrowserCommand, OWN_WINDOW_ITEM } from "../shared/browser-keys";
-import { findMenuCommand } from "../shared/menu-keys";
 
 /** How long keys wait for the menu bar, whose code may have to load first. */
 const MENU_BAR_TIMEOUT_MS = 2000;
 
 const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform);
 
-interface KeyOptions {
-  /** A key of the menu was pressed. */
-  onMenuCommand(id: string): void;
-  /** Alt was pressed and released alone. */
-  onAlt(): void;
-}
-
 /**
- * Hears the keys that nobody in the page has taken: those of the menu, and in the program's own
- * window the browser's commands, which end here.
+ * Ends the browser's commands in the program's own window, when nobody in the page has taken their
+ * keys. `onAlt` is called when Alt was pressed and released alone.
  */
-export function hearUntakenKeys({ onMenuCommand, onAlt }: KeyOptions): void {
+export function hearUntakenKeys(onAlt: () => void): void {
   const hear = (event: KeyboardEvent) => {
-    const command = findMenuCommand(event, IS_MAC);
     const ownWindow = sessionStorage.getItem(OWN_WINDOW_ITEM);
-    if (!command && !isBrowserCommand(event, IS_MAC, ownWindow)) return;
-    afterAllOthers(event, () => {
-      if (event.defaultPrevented) return;
-      event.preventDefault();
-      const isMeant = !event.repeat && !event.isComposing; // an input method has keys of its own
-      if (command && isMeant) onMenuCommand(command);
-    });
+    if (!isBrowserCommand(event, IS_MAC, ownWindow)) return;
+    afterAllOthers(event, () => event.preventDefault());
   };
   addEventListener("keydown", hear, true);
   hearAlt(onAlt);

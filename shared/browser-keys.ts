@@ -1,5 +1,5 @@
+import { readHotkey } from "./hotkeys";
 import type { KeyPress } from "./key-press";
-import { nameKeys } from "./menu-keys";
 
 /**
  * The host leaves this item in the session storage of its own window, where the browser's commands
@@ -33,7 +33,7 @@ export function isBrowserCommand(
   isMac: boolean,
   ownWindow: string | null,
 ): boolean {
-  const keys = nameKeys(press, isMac);
+  const keys = readHotkey(press, isMac);
   if (ownWindow === null || LEFT_TO_BROWSER.has(keys)) return false;
   if (isMac && LEFT_TO_MACOS.has(keys)) return false;
   if (ownWindow === "development" && LEFT_IN_DEVELOPMENT.has(keys)) return false;

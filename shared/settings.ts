@@ -1,3 +1,5 @@
+import { COMMANDS } from "./commands";
+
 export const SETTINGS_FORMAT_VERSION = 1;
 
 /** Every preference of the person, for all studies. */
@@ -72,7 +74,7 @@ export type VideoFrameRate = 24 | 30 | 60;
 export type TranscriptPlacement = "callout-below" | "sidecar-md" | "replace-embed";
 export type AiLocalResourceMode = "auto-fit" | "max-offload" | "manual";
 
-/** Command ids and their keys, such as "Mod+N"; "Mod" is Command on macOS, elsewhere Control. */
+/** By the `hotkeyId` of their commands, in the form of `shared/hotkeys.ts`: "Mod+N". */
 export type HotkeyMap = Record<string, string>;
 
 /** Where new files go. */
@@ -123,13 +125,9 @@ export interface LlamaCustomModel {
   addedAt: number;
 }
 
-export const DEFAULT_HOTKEYS: HotkeyMap = {
-  "vault:new-note": "Mod+N",
-  "vault:quick-switcher": "Mod+O",
-  "palette:open": "Mod+P",
-  "sidebar:toggle-left": "Mod+\\",
-  "sidebar:toggle-right": "Mod+Shift+\\",
-};
+export const DEFAULT_HOTKEYS: HotkeyMap = Object.fromEntries(
+  COMMANDS.flatMap(({ hotkeyId, hotkey = "" }) => (hotkeyId ? [[hotkeyId, hotkey]] : [])),
+);
 
 export function defaultSettings(): AppSettings {
   return {

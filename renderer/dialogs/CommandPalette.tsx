@@ -1,4 +1,6 @@
-import type { AppCommand } from "../shell/commands/app-command";
+import { formatCombo } from "../../shared/hotkeys";
+import type { AppCommand } from "../ui/app-command";
+import { IS_MAC, inSystemWords } from "../ui/platform";
 import styles from "./CommandPalette.module.css";
 import { defaultFilter } from "./default-filter";
 import { SuggestModal, SuggestText } from "./SuggestModal";
@@ -29,7 +31,7 @@ export function CommandPalette({ open, commands, onClose }: CommandPaletteProps)
 
 function scoreCommand(query: string, command: AppCommand): number {
   return defaultFilter(query, command, ({ name, description = "", category = "" }) =>
-    [name, description, category].join(" "),
+    inSystemWords([name, description, category].join(" ")),
   );
 }
 
@@ -37,8 +39,11 @@ function drawCommand({ name, description, category, hotkey }: AppCommand) {
   return (
     <>
       {category && <span className={styles.category}>{category}</span>}
-      <SuggestText label={name} description={description} />
-      {hotkey && <kbd className={styles.hotkey}>{hotkey}</kbd>}
+      <SuggestText
+        label={inSystemWords(name)}
+        description={description && inSystemWords(description)}
+      />
+      {hotkey && <kbd className={styles.hotkey}>{formatCombo(hotkey, IS_MAC)}</kbd>}
     </>
   );
 }

@@ -1,8 +1,8 @@
 import { memo, useEffect, useMemo } from "react";
 import { flattenStudyFiles } from "../../shared/links/note-index";
 import type { StudyTreeNode } from "../../shared/study";
-import type { AppCommand } from "../shell/commands/app-command";
 import { useStore } from "../stores/store";
+import type { AppCommand } from "../ui/app-command";
 import { CommandPalette } from "./CommandPalette";
 import { ConfirmModal } from "./ConfirmModal";
 import type { Dialogs } from "./dialogs";

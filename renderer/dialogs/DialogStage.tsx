@@ -1,7 +1,8 @@
 import { useState } from "react";
 import type { StudyTreeNode } from "../../shared/study";
-import type { AppCommand } from "../shell/commands/app-command";
-import { useGlobalShortcuts } from "../shell/keys/useGlobalShortcuts";
+import { createCommands } from "../shell/commands/commands";
+import { useGlobalShortcuts } from "../shell/commands/useGlobalShortcuts";
+import type { AppCommand } from "../ui/app-command";
 import { useContextMenu } from "../ui/context-menu/useContextMenu";
 import { DialogHost } from "./DialogHost";
 import { Dialogs } from "./dialogs";
@@ -14,6 +15,15 @@ interface DialogStageProps {
 /** A note to type in, with all that can open above it, for the tests of the dialogs. */
 export function DialogStage({ fileCount, onDone }: DialogStageProps) {
   const [dialogs] = useState(() => new Dialogs());
+  const [shortcuts] = useState(() =>
+    createCommands(
+      {
+        "palette:open": { run: dialogs.openPalette },
+        "palette:quick-switcher": { run: dialogs.openSwitcher },
+      },
+      () => true,
+    ),
+  );
   const [studyRoot] = useState(() => makeStudy(fileCount));
   const menu = useContextMenu([{ label: "Copy", onSelect: () => onDone?.("copied") }]);
   const commands: AppCommand[] = [
@@ -21,7 +31,7 @@ export function DialogStage({ fileCount, onDone }: DialogStageProps) {
       id: "palette:quick-switcher",
       name: "Open quick switcher",
       category: "Navigate",
-      hotkey: "⌘O",
+      hotkey: "Mod+O",
       action: dialogs.openSwitcher,
     },
     {
@@ -51,7 +61,7 @@ export function DialogStage({ fileCount, onDone }: DialogStageProps) {
       action: () => Promise.reject(new Error("It fails")),
     },
   ];
-  useGlobalShortcuts({ onOpenPalette: dialogs.openPalette, onOpenSwitcher: dialogs.openSwitcher });
+  useGlobalShortcuts(shortcuts);
 
   return (
     <>

@@ -1,10 +1,12 @@
 import { closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
 import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
 import { bracketMatching, defaultHighlightStyle, syntaxHighlighting } from "@codemirror/language";
-import { search, searchKeymap } from "@codemirror/search";
+import { openSearchPanel, search, searchKeymap } from "@codemirror/search";
 import { EditorState, type Extension } from "@codemirror/state";
 import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/view";
 import type { BibleRefParser } from "../../shared/bible/references";
+import { findByHotkey } from "../../shared/commands";
+import { normalizeCombo } from "../../shared/hotkeys";
 import { bibleRefDecorationPlugin } from "./bible-refs";
 import { calloutDecorationPlugin } from "./callouts";
 import { carets } from "./carets";
@@ -61,7 +63,7 @@ export function editorExtensions(mode: EditorMode, inputs: EditorInputs): Extens
       },
       ...makeFormattingKeymap(),
       ...closeBracketsKeymap, // before the plain Backspace
-      ...withoutWindowKeys([...defaultKeymap, ...historyKeymap, ...searchKeymap]),
+      ...withoutCommandKeys([...defaultKeymap, ...historyKeymap, ...searchKeymap]),
       indentWithTab,
     ]),
     search({ top: true }),
@@ -106,11 +108,15 @@ const FIND_PANEL_WORDS = {
   go: "Go",
 };
 
-/** Keys that mean something to the whole window. */
-const WINDOW_KEYS = ["Mod-[", "Mod-]", "Mod-Shift-l", "Shift-Mod-\\"];
-
-function withoutWindowKeys(bindings: readonly KeyBinding[]): KeyBinding[] {
+/** Leaves the keys of the window's commands to them, but for the search, which is the editor's. */
+function withoutCommandKeys(bindings: readonly KeyBinding[]): KeyBinding[] {
   return bindings
-    .filter(({ key }) => !WINDOW_KEYS.includes(key ?? ""))
-    .map((binding) => (binding.key === "Mod-g" ? { ...binding, shift: undefined } : binding));
+    .filter(({ key = "", run }) => run === openSearchPanel || !isCommandKey(key))
+    .map((binding) =>
+      isCommandKey(`Shift-${binding.key}`) ? { ...binding, shift: undefined } : binding,
+    );
+}
+
+function isCommandKey(key: string): boolean {
+  return findByHotkey(normalizeCombo(key.replaceAll("-", "+")), () => true) !== null;
 }

@@ -3,7 +3,7 @@ import { DialogHost } from "../dialogs/DialogHost";
 import { useSearchedTranslation } from "../scripture/search/useSearchedTranslation";
 import { useSettings } from "../stores/settings";
 import { useStore } from "../stores/store";
-import { useGlobalShortcuts } from "./keys/useGlobalShortcuts";
+import { useGlobalShortcuts } from "./commands/useGlobalShortcuts";
 import { StudyLayout } from "./layout/StudyLayout";
 import {
   bible,
@@ -17,7 +17,6 @@ import {
   paneInputs,
   recents,
   rightSidebars,
-  shortcuts,
   study,
   studyNotes,
   views,
@@ -33,7 +32,7 @@ import { WelcomeScreen } from "./welcome/WelcomeScreen";
 export function App() {
   const { toggleTheme } = useThemeManager();
   useEffect(startUp, []);
-  useGlobalShortcuts(shortcuts);
+  useGlobalShortcuts(commands);
   useStartingMode();
   useSearchedTranslation(bible.search);
   const { root, canvases, isBusy, error } = useStore(study);
@@ -83,7 +82,7 @@ export function App() {
       />
       <DialogHost
         dialogs={dialogs}
-        commands={commands}
+        commands={commands.listed}
         studyRoot={shownRoot}
         onOpenFile={openFoundFile}
       />

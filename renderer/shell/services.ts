@@ -21,9 +21,9 @@ import { createFiles } from "./actions/files";
 import { createOpening } from "./actions/opening";
 import { createWikiLinks } from "./actions/wiki-links";
 import { followActiveTopic } from "./active-topic";
-import { createCommands } from "./commands/registry";
+import { createCommandActions } from "./commands/actions";
+import { createCommands } from "./commands/commands";
 import { FileOrderKeeper } from "./file-order/file-order-keeper";
-import type { ShortcutHandlers } from "./keys/shortcuts";
 import type { LayoutActions } from "./layout/StudyLayout";
 import type { OutsideInputsDeps } from "./outside-inputs";
 import { createScripture } from "./scripture";
@@ -60,7 +60,7 @@ addEventListener("beforeunload", (event) => {
   if (notes.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay
 });
 
-export const opening = createOpening({
+const opening = createOpening({
   workspace,
   notes,
   positionOf(groupId) {
@@ -120,17 +120,21 @@ export const layoutActions: LayoutActions = {
 
 const focusedGroup = () => workspace.getState().activeGroupId;
 
-export const commands = createCommands({
-  dialogs,
-  files,
-  fileActions,
-  opening,
-  views,
-  workspace,
-  chapters,
-  study,
-  panels: SIDEBAR_PANELS,
-});
+export const commands = createCommands(
+  createCommandActions({
+    dialogs,
+    files,
+    fileActions,
+    notes,
+    opening,
+    views,
+    workspace,
+    chapters,
+    study,
+    panels: SIDEBAR_PANELS,
+  }),
+  () => study.getState().root !== null,
+);
 
 /** Opens a note that was found by typing, which goes on there. */
 export async function openFoundFile(path: string): Promise<void> {
@@ -181,24 +185,6 @@ export const outsideInputs: OutsideInputsDeps = {
     searchRequest.setState({ words });
   },
   onOpenVerse: chapters.handleOpenVerse,
-};
-
-export const shortcuts: ShortcutHandlers = {
-  onSplitActive: opening.handleSplitActive,
-  onOpenPalette: dialogs.openPalette,
-  onOpenSwitcher() {
-    const { root, isBusy } = study.getState();
-    if (root) dialogs.openSwitcher();
-    else if (!isBusy) void study.handlePick();
-  },
-  onCycleViewMode: views.handleCycleViewMode,
-  onOpenEditorSearch() {
-    const editor = views.editorOf(focusedGroup());
-    editor?.openSearch();
-    return editor !== null;
-  },
-  onNavigateBack: () => opening.handleNavigateBack(focusedGroup()),
-  onNavigateForward: () => opening.handleNavigateForward(focusedGroup()),
 };
 
 export const paneInputs: PaneInputs = {

@@ -9,7 +9,6 @@ import {
   fileOrder,
   linkIndex,
   notes,
-  opening,
   outsideInputs,
   recents,
   study,
@@ -60,7 +59,9 @@ export function startUp(): () => void {
     },
     (error) => console.error("[App.read-books]", error),
   );
-  endings.push(connectMenu({ menu: api.menu, commands, workspace, study, notes, opening, views }));
+  endings.push(
+    connectMenu({ menu: api.menu, commands, stores: [study, workspace, views.editors] }),
+  );
   void checkWhatsNew(api.app, api.updater).catch(() => {}); // the next start asks again
   endings.push(
     onLastWords(study.sayLastWords),

@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode } from "react";
+import type { CommandId } from "../../shared/commands";
 import { LEFT_SIDEBAR_PANELS, type LeftSidebarPanel } from "../../shared/workspace";
 import { BibleIcon, CanvasesIcon, type IconProps, SearchIcon, TopicsIcon } from "../ui/icons";
 import { AllCanvasesList } from "./AllCanvasesList";
@@ -12,8 +13,7 @@ export interface SidebarPanel {
   label: string;
   icon: ComponentType<IconProps>;
   /** Of the command that shows the panel. */
-  commandId: string;
-  commandName: string;
+  commandId: CommandId;
   render: (context: SidebarPanelContext) => ReactNode;
 }
 
@@ -24,7 +24,6 @@ export const SIDEBAR_PANELS: readonly [SidebarPanel, ...SidebarPanel[]] = [
     label: "Notes",
     icon: TopicsIcon,
     commandId: "view:show-topics",
-    commandName: "Show notes",
     render: (context) => (
       <TopicsPanel
         studyRoot={context.studyRoot.path}
@@ -54,7 +53,6 @@ export const SIDEBAR_PANELS: readonly [SidebarPanel, ...SidebarPanel[]] = [
     label: "Bible Verses",
     icon: BibleIcon,
     commandId: "view:show-bible",
-    commandName: "Show Bible verses",
     render: ({ onOpenChapter, onOpenHeatmap, onOpenBible }) => (
       <BibleNavigator
         onOpenChapter={onOpenChapter}
@@ -68,7 +66,6 @@ export const SIDEBAR_PANELS: readonly [SidebarPanel, ...SidebarPanel[]] = [
     label: "Canvases",
     icon: CanvasesIcon,
     commandId: "view:show-canvases",
-    commandName: "Show canvases",
     render: ({ allCanvases, activeFilePath, onOpenFile, onCreateCanvas, fileActions }) => (
       <AllCanvasesList
         canvases={allCanvases}
@@ -84,7 +81,6 @@ export const SIDEBAR_PANELS: readonly [SidebarPanel, ...SidebarPanel[]] = [
     label: "Search",
     icon: SearchIcon,
     commandId: "view:show-search",
-    commandName: "Show search panel",
     render: ({ searchIndex, isShown, onOpenFile }) => (
       <SearchPanel index={searchIndex} isShown={isShown} onOpenResult={onOpenFile} />
     ),

@@ -30,10 +30,10 @@ test("notes and commands are found by typing", async () => {
   await page.keyboard.type("!");
   await expect.poll(() => readFile(join(study, "Boaz.md"), "utf8")).toBe("!Boaz");
   await page.keyboard.down("Control");
-  for (let repeats = 0; repeats < 3; repeats++) await page.keyboard.down("\\");
+  for (const _ of ["pressed", "held"]) await page.keyboard.down("\\");
   await page.keyboard.up("\\");
   await page.keyboard.up("Control");
-  await expect.poll(() => page.getByRole("separator").count()).toBe(1);
+  await page.getByRole("button", { name: "Show sidebar" }).waitFor();
 
   await page.keyboard.press("Control+p");
   await page.keyboard.type("study");
@@ -42,7 +42,7 @@ test("notes and commands are found by typing", async () => {
 });
 
 test("a note's menu duplicates it and puts it into the trash", async () => {
-  const { page, study, folders } = await openStudy();
+  const { page, study, folders, opened } = await openStudy();
   const row = (name: string) => page.getByRole("button", { name, exact: true });
   const choose = async (item: string) => {
     await row("Ruth").click({ button: "right" });
@@ -51,6 +51,10 @@ test("a note's menu duplicates it and puts it into the trash", async () => {
   await row("Ruth").click();
   await page.getByRole("tab", { name: "Ruth" }).waitFor();
 
+  if (process.platform === "linux") {
+    await choose("Show in folder"); // nobody has a Finder here
+    await expect.poll(opened).not.toEqual([]);
+  }
   await choose("Duplicate");
   await row("Ruth 1").waitFor();
   expect(await readFile(join(study, "Ruth 1.md"), "utf8")).toBe("Ruth");

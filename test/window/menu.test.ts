@@ -72,7 +72,7 @@ test("leaves the browser's own menu only where there is something to write or co
   expect([await showsMenu("textarea"), await showsMenu("#root")]).toEqual([true, false]);
 });
 
-test("asks the page for commands, from the menu and by their keys", async () => {
+test("asks the page for commands, and offers those that it has named", async () => {
   const { page } = await startProgram();
   const heard: string[] = [];
   await page.getByRole("navigation", { name: "Start" }).waitFor(); // the page has told its own
@@ -83,8 +83,6 @@ test("asks the page for commands, from the menu and by their keys", async () => 
   });
   await chooseInMenu(page, "Library", "Installed Resources");
   await expect.poll(() => heard).toEqual(["library:open-installed"]);
-  await page.keyboard.press("Control+Shift+L");
-  await expect.poll(() => heard).toEqual(["library:open-installed", "library:browse"]);
 
   const frame = await openMenu(page, "Library");
   const browse = frame.getByRole("menuitem", { name: "Browse Library…" });

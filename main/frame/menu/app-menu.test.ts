@@ -46,6 +46,17 @@ test("each item acts or is disabled", async () => {
   expect(acting).not.toContain("New Note");
 });
 
+test("an item doesn't name a key that runs another command now", async () => {
+  const keysOf = async (label: string, commandIds: string[]) => {
+    await answerRequest(page, "menu:show-bar", [commandIds]);
+    const items = desktop.menus.flatMap((menu) => menu.items);
+    return items.find((item) => item?.label === label)?.keys;
+  };
+  const [folder, key] = ["Open Folder…", process.platform === "darwin" ? "⌘O" : "Ctrl+O"];
+  expect(await keysOf(folder, ["vault:open-folder"])).toBe(key);
+  expect(await keysOf(folder, ["vault:open-folder", "palette:quick-switcher"])).toBe("");
+});
+
 test("a command goes to the window that it was chosen in", async () => {
   const menu = desktop.menus.findIndex(({ label }) => label === "View");
   const item = desktop.menus[menu]?.items.findIndex((item) => item?.label.includes("Heatmap"));

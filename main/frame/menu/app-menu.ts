@@ -1,10 +1,11 @@
 import packageFile from "../../../package.json";
+import { findByHotkey } from "../../../shared/commands";
+import { formatCombo } from "../../../shared/hotkeys";
 import { type DesktopWindow, desktop } from "../../host/types";
 import { openExternalLink } from "../external-links";
 import { createIpcHandler } from "../ipc";
 import type { ConnectedPage } from "../windows";
 import { listMenus, type MenuAction, type MenuItem } from "./items";
-import { describeKeys } from "./keys";
 
 /** The maker's pages on the web are named where every package names them. */
 const { homepage, bugs }: { name: string; homepage?: string; bugs?: { url?: string } } =
@@ -40,7 +41,7 @@ async function showMenuBar(page: ConnectedPage, commandIds: string[]): Promise<v
         (item) =>
           item && {
             label: item.label,
-            keys: describeKeys(item.keys ?? "", process.platform),
+            keys: formatCombo(workingHotkey(item, commandIds), process.platform === "darwin"),
             isDisabled: !canAct(item, commandIds),
           },
       ),
@@ -48,6 +49,13 @@ async function showMenuBar(page: ConnectedPage, commandIds: string[]): Promise<v
   );
   const item = choice && MENUS[choice.menu]?.items[choice.item];
   if (item && canAct(item, commandIds)) await act(item.action, page);
+}
+
+/** An item doesn't name a hotkey that runs another command now. */
+function workingHotkey({ hotkey = "", action }: MenuItem, commandIds: string[]): string {
+  if (action?.kind !== "command") return hotkey;
+  const running = findByHotkey(hotkey, (id) => commandIds.includes(id));
+  return running === null || running === action.id ? hotkey : "";
 }
 
 function canAct(item: MenuItem, commandIds: string[]): item is MenuItem & { action: MenuAction } {

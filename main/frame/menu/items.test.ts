@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { listMenus, type Menu } from "./items";
-import { describeKeys } from "./keys";
 
 const options = { isDevelopment: false, documentation: null, issueTracker: null };
 
@@ -38,14 +37,4 @@ test("only developers can reload the page", () => {
     read(listMenus({ ...options, system: "linux", isDevelopment }), "View");
   expect(view(true)).toContain("-, Reload, Toggle Developer Tools, -, Actual Size");
   expect(view(false)).toContain("Toggle Reading View, -, Actual Size");
-});
-
-test.each([
-  ["Mod+Shift+\\", "Ctrl+Shift+\\", "⇧⌘\\"],
-  ["Mod++", "Ctrl++", "⌘+"],
-  ["F11", "F11", "F11"],
-  ["", "", ""],
-])("writes %s as %s, and on macOS as %s", (keys, elsewhere, onMac) => {
-  expect(describeKeys(keys, "linux")).toBe(elsewhere);
-  expect(describeKeys(keys, "darwin")).toBe(onMac);
 });

@@ -1,4 +1,4 @@
-import { MENU_KEYS } from "../../../shared/menu-keys";
+import { type CommandId, getCommand } from "../../../shared/commands";
 import type { WindowAction } from "../../host/types";
 
 export interface Menu {
@@ -9,15 +9,15 @@ export interface Menu {
 
 export interface MenuItem {
   label: string;
-  /** As in "Mod+Shift+G", where "Mod" is Command on macOS and Control elsewhere. */
-  keys?: string;
+  /** In the form of `shared/hotkeys.ts`. */
+  hotkey?: string;
   /** `null` where this system or the program's maker has nothing for it. */
   action: MenuAction | null;
 }
 
 export type MenuAction =
   /** Asks the window for the command of that id. */
-  | { kind: "command"; id: string }
+  | { kind: "command"; id: CommandId }
   | { kind: "web-page"; address: string }
   /** Has the desktop do something with the window, or with what has the focus there. */
   | { kind: "window"; action: WindowAction };
@@ -41,7 +41,7 @@ export function listMenus(options: MenuOptions): Menu[] {
     items: [
       unavailable("About Quillmarsh"),
       null,
-      command("Preferences…", "app:open-preferences"),
+      command("app:open-settings"),
       null,
       unavailable("Services"),
       null,
@@ -57,11 +57,11 @@ export function listMenus(options: MenuOptions): Menu[] {
     {
       label: "File",
       items: [
-        command("New Note", "vault:new-note"),
-        command("Open Folder…", "vault:open-folder"),
+        command("vault:new-note"),
+        command("vault:open-folder"),
         null,
-        command("Save", "vault:save"),
-        command("Close Tab", "vault:close-tab"),
+        command("vault:save"),
+        command("vault:close-tab"),
         ...onlyOn(!isMac, null, ofWindow("Quit", "close")),
       ],
     },
@@ -79,21 +79,20 @@ export function listMenus(options: MenuOptions): Menu[] {
         ...onlyOn(!isMac, null),
         ofWindow("Select All", "select-all", "Mod+A"),
         null,
-        // The window hears these two by itself, or else the browser searches in the page.
-        command("Find", "edit:find", "Mod+F"),
-        command("Replace", "edit:replace", "Mod+Shift+H"),
+        command("edit:find"),
+        command("edit:replace"),
       ],
     },
     {
       label: "View",
       items: [
-        command("Open Bible", "view:open-bible"),
-        command("Open Graph View", "view:open-graph"),
-        command("Open Canon Heatmap", "view:open-heatmap"),
+        command("view:open-bible"),
+        command("view:open-graph"),
+        command("view:open-heatmap"),
         null,
-        command("Toggle Left Sidebar", "vault:toggle-sidebar-left"),
-        command("Toggle Right Sidebar", "vault:toggle-sidebar-right"),
-        command("Toggle Reading View", "vault:toggle-reading-view"),
+        command("view:toggle-left-sidebar"),
+        command("view:toggle-right-sidebar"),
+        command("vault:toggle-reading-view"),
         null,
         ...onlyOn(
           isDevelopment,
@@ -111,10 +110,10 @@ export function listMenus(options: MenuOptions): Menu[] {
     {
       label: "Library",
       items: [
-        command("Browse Library…", "library:browse"),
-        command("Installed Resources", "library:open-installed"),
+        command("library:browse"),
+        command("library:open-installed"),
         null,
-        command("Check for Updates", "library:check-updates"),
+        command("library:check-updates"),
       ],
     },
     {
@@ -139,12 +138,13 @@ export function listMenus(options: MenuOptions): Menu[] {
   ];
 }
 
-function command(label: string, id: string, keys = MENU_KEYS[id]): MenuItem {
-  return { label, keys, action: { kind: "command", id } };
+function command(id: CommandId): MenuItem {
+  const { name, menuLabel = name, hotkey } = getCommand(id);
+  return { label: menuLabel, hotkey, action: { kind: "command", id } };
 }
 
-function ofWindow(label: string, action: WindowAction, keys?: string): MenuItem {
-  return { label, keys, action: { kind: "window", action } };
+function ofWindow(label: string, action: WindowAction, hotkey?: string): MenuItem {
+  return { label, hotkey, action: { kind: "window", action } };
 }
 
 function webPage(label: string, address: string | null): MenuItem {

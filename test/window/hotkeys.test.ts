@@ -1,0 +1,223 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { PROJECT } from "../../scripts/project.mjs";
+import { chooseInDialog, findDialog } from "../harness/dialogs";
+import {
+  findKeys,
+  findMenuKeys,
+  findPaletteKeys,
+  type NamedKey,
+  pressNamed,
+} from "../harness/hotkeys";
+import { startProgram } from "../harness/program";
+
+interface KeyCheck {
+  /** What the program says beside the key, wherever it names it. */
+  beside: string[];
+  prepare?: () => Promise<unknown>;
+  /** Resolves when the key has done what stands beside it. */
+  done: () => Promise<unknown>;
+}
+
+/** Presses each of the keys, in their order. No other may be named, and none with other words. */
+async function tryKeys(page: Page, named: NamedKey[], checks: Record<string, KeyCheck>) {
+  const expected = Object.entries(checks).flatMap(([keys, { beside }]) =>
+    beside.map((text) => `${keys} ${text}`),
+  );
+  expect(new Set(named.map((key) => key.join(" ")))).toEqual(new Set(expected));
+  for (const [keys, { prepare, done }] of Object.entries(checks)) {
+    await prepare?.();
+    await pressNamed(page, keys);
+    await done();
+  }
+}
+
+/** The program with the note "Ruth", which links to "Boaz". */
+async function openRuth() {
+  const program = await startProgram();
+  const { page } = program;
+  const study = join(program.folders.documents, "Study");
+  await mkdir(study, { recursive: true });
+  await writeFile(join(study, "Ruth.md"), "She met [[Boaz]].");
+  await writeFile(join(study, "Boaz.md"), "A kinsman");
+  await pressNamed(page, "Ctrl+O");
+  await chooseInDialog(page, study);
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await page.getByRole("button", { name: "Ruth", exact: true }).click();
+  const text = page.getByRole("textbox", { name: "Note text" });
+  await text.getByText("She met").waitFor();
+  return { page, text, read: () => readFile(join(study, "Ruth.md"), "utf8") };
+}
+
+test("each key that the window names does what stands beside it", async () => {
+  const { page, text, read } = await openRuth();
+  const { keyboard } = page;
+  const press = (keys: string) => pressNamed(page, keys);
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const tab = (name: string | RegExp) => page.getByRole("tab", { name, selected: true });
+  const newNote = tab(/, \d{4}$/); // named for today
+  const expectFile = (words: string) => expect.poll(read).toBe(words);
+  const expectZoom = (zoom: number) =>
+    expect.poll(() => page.evaluate(() => devicePixelRatio)).toBeCloseTo(zoom);
+  const devTools = await page.context().newCDPSession(page);
+  const readWindowState = async () =>
+    (await devTools.send("Browser.getWindowForTarget")).bounds.windowState;
+
+  const checks: Record<string, KeyCheck> = {
+    "Ctrl+[": {
+      beside: ["Back"],
+      async prepare() {
+        await text.getByText("Boaz").click();
+        await tab("Boaz").waitFor();
+      },
+      done: () => tab("Ruth").waitFor(),
+    },
+    "Ctrl+]": { beside: ["Forward"], done: () => tab("Boaz").waitFor() },
+    "Ctrl+O": {
+      beside: ["Open quick switcher"],
+      async done() {
+        await keyboard.type("ruth");
+        await keyboard.press("Enter");
+        await text.getByText("She met").click();
+      },
+    },
+    "Ctrl+A": {
+      beside: ["Select All"],
+      async done() {
+        await keyboard.insertText("Amen");
+        await expectFile("Amen");
+      },
+    },
+    "Ctrl+Z": { beside: ["Undo"], done: () => expectFile("She met [[Boaz]].") },
+    "Ctrl+Shift+Z": { beside: ["Redo"], done: () => expectFile("Amen") },
+    "Ctrl+X": { beside: ["Cut"], prepare: () => press("Ctrl+A"), done: () => expectFile("") },
+    "Ctrl+V": { beside: ["Paste"], done: () => expectFile("Amen") },
+    "Ctrl+C": {
+      beside: ["Copy"],
+      async prepare() {
+        await keyboard.insertText("!");
+        await press("Ctrl+A");
+      },
+      async done() {
+        await keyboard.press("ArrowRight");
+        await press("Ctrl+V");
+        await expectFile("Amen!Amen!");
+      },
+    },
+    "Ctrl+S": {
+      beside: ["Save"],
+      async prepare() {
+        await page.evaluate(() => {
+          const { setTimeout } = window;
+          window.setTimeout = (() => 0) as unknown as typeof setTimeout; // nothing saves by itself
+          window.addEventListener("keyup", () => Object.assign(window, { setTimeout }));
+        });
+        await keyboard.insertText("!");
+      },
+      done: () => expectFile("Amen!Amen!!"),
+    },
+    "Ctrl+F": {
+      beside: ["Find"],
+      async done() {
+        await keyboard.type("men");
+        await expect.poll(() => page.getByLabel("Find", { exact: true }).inputValue()).toBe("men");
+        await keyboard.press("Escape");
+      },
+    },
+    "Ctrl+Shift+H": {
+      beside: ["Replace"],
+      done: () => page.getByRole("textbox", { name: "Replace" }).waitFor(),
+    },
+    "Ctrl+E": {
+      beside: ["Live · Press Ctrl+E to switch view"],
+      done: () => page.getByText("Reading · Press").waitFor(),
+    },
+    "Ctrl+N": {
+      beside: ["Create new note", "New Note", "New note"],
+      done: () => newNote.waitFor(),
+    },
+    "Ctrl+W": {
+      beside: ["Close Tab"],
+      done: () => newNote.waitFor({ state: "detached" }),
+    },
+    "Ctrl+\\": {
+      beside: ["Hide sidebar", "Toggle Left Sidebar", "Toggle left sidebar"],
+      done: () => button("Show sidebar").waitFor(),
+    },
+    "Ctrl+Shift+\\": {
+      beside: ["Show right sidebar", "Toggle Right Sidebar", "Toggle right sidebar"],
+      done: () => button("Hide right sidebar").waitFor(),
+    },
+    "Ctrl+Shift+B": {
+      beside: ["Open Bible", "Open Bible (continue reading)"],
+      done: () => tab("Genesis 1").waitFor(),
+    },
+    "Ctrl++": { beside: ["Zoom In"], done: () => expectZoom(1.1) },
+    "Ctrl+0": { beside: ["Actual Size"], done: () => expectZoom(1) },
+    "Ctrl+-": { beside: ["Zoom Out"], done: () => expectZoom(0.9) },
+    F11: {
+      beside: ["Toggle Full Screen"],
+      done: () => expect.poll(readWindowState).toBe("fullscreen"),
+    },
+  };
+  const named = [
+    ...(await findKeys(page.locator("body"))),
+    ...(await findMenuKeys(page)),
+    ...(await findPaletteKeys(page)), // opens by the one key that only the README names
+  ];
+  await tryKeys(page, named, checks);
+
+  const readme = await readFile(join(PROJECT, "README.md"), "utf8");
+  const told = Array.from(readme.matchAll(/\bCtrl\+(Shift\+)?[^\s,]/g), ([keys]) => keys);
+  expect(told.filter((keys) => !checks[keys])).toEqual(["Ctrl+P"]);
+});
+
+test("so do those beside selected verses", async () => {
+  const { page, text, read } = await openRuth();
+  await text.click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.press("Control+p");
+  await page.keyboard.type("side-by-side");
+  await page.keyboard.press("Enter");
+  const select = (verse: number) =>
+    page.locator(`[data-verse="${verse}"] > div > span:last-child`).click();
+  await select(3);
+  await tryKeys(page, await findKeys(page.getByRole("toolbar", { name: "Actions for" })), {
+    "Ctrl+C": {
+      beside: ["Copy"],
+      async done() {
+        await text.click();
+        await pressNamed(page, "Ctrl+V");
+        await expect.poll(read).toContain("Let there be light");
+      },
+    },
+    I: {
+      beside: ["Insert into Ruth"],
+      prepare: () => select(5),
+      done: () => expect.poll(read).toContain("the first day"),
+    },
+    N: {
+      beside: ["Write a thought"],
+      prepare: () => select(8),
+      done: () => page.getByRole("dialog", { name: "Add verse to topic" }).waitFor(),
+    },
+  });
+});
+
+test("so do those of a window without a study", async () => {
+  const { page } = await openRuth();
+  await page.keyboard.press("Control+p");
+  await page.keyboard.type("close study");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  const studies = page.getByRole("region", { name: "Studies" });
+  const isClosed = () => studies.evaluate((drawer) => drawer.closest("[inert]") !== null);
+  await tryKeys(page, await findKeys(studies), {
+    Esc: { beside: ["Close"], done: () => expect.poll(isClosed).toBe(true) },
+  });
+  expect(await findMenuKeys(page)).toContainEqual(["Ctrl+O", "Open Folder…"]);
+  await pressNamed(page, "Ctrl+O");
+  await findDialog(page);
+});
