@@ -37,6 +37,11 @@ test.each([
     "a x c\na y c\nd",
   ],
   ["a line that one side removed and the other changed", ["a b\nc", "c", "a x\nc"], "a x\nc"],
+  [
+    "lines between blank ones, none of them twice",
+    ["a\nb\n\nc", "\nb\n\n", "\nb and more\n\n"],
+    "\nb and more\n\n",
+  ],
 ])("joins %s", (_name, [base = "", mine = "", theirs = ""], joined) => {
   expect(joinTexts(base, mine, theirs).text).toBe(joined);
 });

@@ -33,9 +33,9 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
     return append([...mine], theirs, betweenLines);
   };
   const lines = join(
-    splitLines(base),
-    splitLines(mine),
-    splitLines(theirs),
+    splitFilledLines(base),
+    splitFilledLines(mine),
+    splitFilledLines(theirs),
     betweenLines,
     joinLines,
   );
@@ -93,6 +93,14 @@ export function applyEdits(items: string[], edits: Edit[], offset = 0): string[]
 /** Lines with the break that ends them, so that they put together are the text again. */
 export function splitLines(text: string): string[] {
   return text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+}
+
+/**
+ * The same, but blank lines belong to the line above them. By themselves each is like any other, and
+ * lines between two of them would count as moved, and come to stand in the text twice.
+ */
+function splitFilledLines(text: string): string[] {
+  return text.match(/[^\n]*\n+|[^\n]+$/g) ?? [];
 }
 
 /** Words, each with the space before it, and every other character for itself. */
