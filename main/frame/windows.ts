@@ -54,6 +54,14 @@ export function sendToMainWindow<Name extends EventName>(
   mainWindow?.send(name, ...payload);
 }
 
+/** Sends an event to every window but the one whose request is being answered. */
+export function broadcastToOthers<Name extends EventName>(
+  name: Name,
+  ...payload: Payload<Name>
+): void {
+  for (const page of pages) if (page !== askingPage.getStore()) page.send(name, ...payload);
+}
+
 /**
  * Sends the main window an event that must not get lost. It waits until someone there subscribes,
  * and comes again when the page goes before the promise that its handler returns has resolved.

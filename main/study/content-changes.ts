@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { resolve } from "node:path";
-import { broadcast } from "../frame/windows";
+import { broadcast, broadcastToOthers } from "../frame/windows";
 import { withoutMark } from "./byte-order-mark";
 import { inTurn } from "./turns";
 
@@ -13,6 +13,11 @@ export function broadcastFileContentChanged(absolutePath: string): void {
   broadcast("study:file-content-changed", absolutePath);
 }
 
+/** The same for the text that a window has saved: it knows itself what it wrote. */
+export function announceSave(absolutePath: string): void {
+  broadcastToOthers("study:file-content-changed", absolutePath);
+}
+
 /**
  * Remembers the text that the program has just written to a note, so that the watcher's word of it is
  * no news. Belongs into the turn of the write.
@@ -21,21 +26,25 @@ export async function noteOwnWrite(path: string, text: string): Promise<void> {
   ownWrites.set(resolve(path), { state: await readState(path), digest: digestOf(text) });
 }
 
+/** Whether a note's text is the one that the program itself wrote there last. */
+export function isOwnText(path: string, text: string): boolean {
+  return ownWrites.get(resolve(path))?.digest === digestOf(text);
+}
+
 /** Announces a note that the watcher saw change, unless the program itself wrote what it holds. */
 export async function announceForeignChange(path: string): Promise<void> {
   // In the note's turn, as a write of our own may be on its way.
   await inTurn(path, async () => {
     const state = await readState(path);
-    if (state !== "" && !(await isOwnText(path, state))) broadcastFileContentChanged(path);
+    if (state !== "" && !(await isOwnWrite(path, state))) broadcastFileContentChanged(path);
   });
 }
 
-async function isOwnText(path: string, state: string): Promise<boolean> {
-  const own = ownWrites.get(resolve(path));
-  if (state !== own?.state) return false;
+async function isOwnWrite(path: string, state: string): Promise<boolean> {
+  if (state !== ownWrites.get(resolve(path))?.state) return false;
   // Another program may have written before the state of our own write could be read.
   const content = await readFile(path, "utf8").catch(() => "");
-  return digestOf(withoutMark(content)) === own.digest;
+  return isOwnText(path, withoutMark(content));
 }
 
 function digestOf(text: string): string {
