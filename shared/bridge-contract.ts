@@ -22,8 +22,8 @@ import type {
   LlamaServerEvent,
   LlamaServerState,
 } from "./llama";
-import type { RecoveryResult, SnapshotFileSummary, SnapshotSummary } from "./recovery";
-import type { SaveOrigin, SaveRefusal } from "./saves";
+import type { LastWords, RecoveryResult, SnapshotFileSummary, SnapshotSummary } from "./recovery";
+import type { FoundText, SaveOrigin } from "./saves";
 import type { AppSettings, CredentialRef } from "./settings";
 import type {
   AttachmentKind,
@@ -88,10 +88,18 @@ export const BRIDGE_CONTRACT = {
     /** Which of these paths are files of an open study. */
     findFiles: request("study:find-files", "array").as<(paths: string[]) => string[]>(),
     readFile: request("study:read-file", "non-empty-string").as<(absolutePath: string) => string>(),
+    lookAtFile: request("study:look-at-file", "non-empty-string").as<
+      (absolutePath: string) => FoundText
+    >(),
     readFiles: request("study:read-files", "array").as<(paths: string[]) => FileReadResult[]>(),
     writeFile: request("study:write-file", "non-empty-string", "string").as<
-      (absolutePath: string, content: string, origin?: SaveOrigin) => SaveRefusal | undefined
+      (absolutePath: string, content: string, origin?: SaveOrigin) => FoundText | undefined
     >(),
+    writeLastWords: request("study:write-last-words", "non-empty-string", "string", "array").as<
+      (absolutePath: string, content: string, texts: SaveOrigin["texts"]) => LastWords | null
+    >(),
+    listLastWords: request("study:list-last-words").as<() => LastWords[]>(),
+    forgetLastWords: request("study:forget-last-words", "object").as<(words: LastWords) => void>(),
     createNote: request("study:create-note", "non-empty-string").as<
       (parentDir: string) => string
     >(),

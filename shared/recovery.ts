@@ -18,3 +18,10 @@ export interface RecoveryResult {
   /** The new note, after saving a snapshot as one. */
   path?: string;
 }
+
+/** The snapshot of a note that a closing window could not write to its file. */
+export interface LastWords {
+  vaultRoot: string;
+  relativePath: string;
+  ts: string;
+}

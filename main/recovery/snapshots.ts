@@ -14,7 +14,7 @@ const SNAPSHOT_RETENTION_DAYS = 7;
 const queues = new SerialQueues();
 
 /** Of each snapshot file the latest one, which spares reading the file at every save. */
-const lastSnapshotAt = new Map<string, number>();
+const lastSnapshotAt = new Map<string, string>();
 const lastSnapshotHash = new Map<string, string>();
 
 /**
@@ -28,22 +28,26 @@ export function notifyWrite(studyRoot: string, relativePath: string, content: st
   });
 }
 
-/** Keeps a note's text, unless the last snapshot has the same or is younger than the interval. */
+/**
+ * Keeps a note's text, unless the last snapshot has the same or is younger than the interval. Resolves
+ * with the time of the last snapshot, which is its name.
+ */
 export async function takeSnapshot(
   studyRoot: string,
   relativePath: string,
   content: string,
   leastIntervalMs = 0,
-): Promise<void> {
+): Promise<string> {
   const file = jsonlPath(studyRoot, relativePath);
-  await queues.run(file, async () => {
+  return queues.run(file, async () => {
     const now = Date.now();
     const hash = `sha256:${createHash("sha256").update(content).digest("hex")}`;
     await recallLast(file);
-    if (hash === lastSnapshotHash.get(file)) return;
-    const age = now - (lastSnapshotAt.get(file) ?? Number.NaN);
+    const last = lastSnapshotAt.get(file) ?? "";
+    if (hash === lastSnapshotHash.get(file)) return last;
+    const age = now - Date.parse(last);
     // A time to come is that of a clock since put right, and must not hold back new snapshots.
-    if (age >= 0 && age < leastIntervalMs) return;
+    if (age >= 0 && age < leastIntervalMs) return last;
 
     const entry: SnapshotEntry = { ts: new Date(now).toISOString(), hash, content };
     if (!isNamedInFull(relativePath)) entry.relativePath = relativePath;
@@ -51,6 +55,7 @@ export async function takeSnapshot(
     await appendLine(file, JSON.stringify(entry));
     remember(file, entry);
     pruneFile(file).catch(() => {}); // its turn comes again every half hour
+    return entry.ts;
   });
 }
 
@@ -122,6 +127,6 @@ async function recallLast(file: string): Promise<void> {
 }
 
 function remember(file: string, { ts, hash }: SnapshotEntry): void {
-  lastSnapshotAt.set(file, Date.parse(ts));
+  lastSnapshotAt.set(file, ts);
   lastSnapshotHash.set(file, hash);
 }

@@ -9,6 +9,7 @@ import {
   writeAttachment,
 } from "./attachments";
 import { openInDefaultApp, pickFolder, revealInFolder, saveBytesDialog } from "./desktop-requests";
+import { forgetLastWords, lastWordsSettled, listLastWords, writeLastWords } from "./last-words";
 import {
   layoutsSettled,
   readFileOrder,
@@ -28,6 +29,7 @@ import {
   renameFile,
   writeFile,
 } from "./note-files";
+import { lookAtFile } from "./saving";
 import { createStarterStudy } from "./starter-study";
 import { createTopic, reconcileTopics, renameTopic } from "./topics";
 import { listCanvases, listFiles } from "./tree";
@@ -49,6 +51,12 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:write-file", (_sender, path, text, origin) =>
     writeFile(path, text, origin),
   );
+  createIpcHandler("study:look-at-file", (_sender, path) => lookAtFile(path));
+  createIpcHandler("study:write-last-words", (_sender, path, text, texts) =>
+    writeLastWords(path, text, texts),
+  );
+  createIpcHandler("study:list-last-words", () => listLastWords());
+  createIpcHandler("study:forget-last-words", (_sender, words) => forgetLastWords(words));
   createIpcHandler("study:create-note", (_sender, folder) => createNote(folder));
   createIpcHandler("study:create-note-at-path", (_sender, path) => createNoteAtPath(path));
   createIpcHandler("study:create-note-seeded", (_sender, folder, name, body) =>
@@ -83,6 +91,7 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:watch-stop", () => stopTreeWatcher());
   onAllWindowsClosed(() => void stopTreeWatcher());
 
+  finishBeforeQuit("last words", lastWordsSettled);
   finishBeforeQuit("notes", turnsSettled);
   finishBeforeQuit("layouts", layoutsSettled);
 }

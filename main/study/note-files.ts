@@ -2,13 +2,14 @@ import { constants } from "node:fs";
 import { copyFile, mkdir } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { extensionOf, sanitizeFilename } from "../../shared/paths";
-import type { SaveOrigin, SaveRefusal } from "../../shared/saves";
+import type { FoundText, SaveOrigin } from "../../shared/saves";
 import type { FileReadResult } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
 import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
-import { followMoves, moveEntry } from "./moves";
+import { announceSave } from "./content-changes";
+import { moveEntry } from "./moves";
 import { cleanNewName, createUnderFreeName, isTaken, numberedNames } from "./names";
 import { createText, readText, writeText } from "./note-text";
 import { saveText } from "./saving";
@@ -27,26 +28,25 @@ export function readFiles(paths: unknown[]): Promise<FileReadResult[]> {
 }
 
 /**
- * Saves a note, and offers its text for recovery. With its origin it replaces nothing else: when the
- * file says something else by now, nothing is written, and the answer tells what is there.
+ * Saves a note, tells the other windows, and offers its text for recovery. With its origin it replaces
+ * nothing else: when the file says something else by now, nothing is written, and the answer tells what
+ * is there.
  */
-export async function writeFile(
+export function writeFile(
   absolutePath: string,
   text: string,
   origin?: SaveOrigin,
-): Promise<SaveRefusal | undefined> {
-  const refusal = await inTurn(absolutePath, async () => {
+): Promise<FoundText | undefined> {
+  return inTurn(absolutePath, async () => {
     const [studyRoot, refusal] = await Promise.all([
       findVaultRoot(absolutePath),
       origin ? saveText(absolutePath, text, origin) : writeText(absolutePath, text),
     ]);
     if (refusal) return refusal;
+    announceSave(absolutePath);
     const relativePath = relative(studyRoot, absolutePath).replaceAll(sep, "/");
     notifyWrite(studyRoot, relativePath, text);
   });
-  if (refusal?.found !== null || !origin?.isLast) return refusal;
-  const movedPath = followMoves(absolutePath);
-  return movedPath === absolutePath ? refusal : writeFile(movedPath, text, origin);
 }
 
 /** Makes an empty note that is named for today, such as "March 5, 2026.md". */

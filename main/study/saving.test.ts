@@ -1,9 +1,9 @@
 import { mkdir, readFile, rm, stat, writeFile as write } from "node:fs/promises";
 import { join } from "node:path";
-import { setTimeout as wait } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
-import { renameFile, writeFile } from "./note-files";
+import { writeFile } from "./note-files";
+import { lookAtFile } from "./saving";
 
 vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
 
@@ -25,6 +25,7 @@ test("a save replaces the text that it was made from, and nothing else", async (
   await write(note, "another program's");
   expect(await writeFile(note, "one\n3", { texts: ["one\n2"] })).toEqual({
     found: "another program's",
+    isOwn: false,
   });
   expect(await readNote()).toBe("another program's");
 });
@@ -37,37 +38,20 @@ test("a text that the file says already is not written again", async () => {
 
 test("a file that has gone is only made anew when asked, with its folder", async () => {
   await rm(folder, { recursive: true });
-  expect(await writeFile(note, "new", { texts: ["one\ntwo"] })).toEqual({ found: null });
+  expect(await writeFile(note, "new", { texts: ["one\ntwo"] })).toEqual({
+    found: null,
+    isOwn: false,
+  });
   await expect(stat(note)).rejects.toThrow("ENOENT");
   expect(await writeFile(note, "new", { texts: ["one\ntwo", null] })).toBeUndefined();
   expect(await readNote()).toBe("new");
 });
 
-test("last words are joined with what the file says, wherever it is by now", async () => {
-  const origin = { texts: ["one\ntwo"], isLast: true };
-  await write(note, "one\nTWO");
-  const renamed = renameFile(folder, "Studies");
-  await writeFile(note, "one and a half\ntwo", origin);
-  expect(await readNote(join(await renamed, "Ruth.md"))).toBe("one and a half\nTWO");
-});
-
-test.each([
-  ["deleted", () => rm(note)],
-  ["emptied", () => write(note, "")],
-])("last words wait for a file that another program has %s to replace it", async (_name, clear) => {
-  await clear();
-  const saving = writeFile(note, "one and a half\ntwo", { texts: ["one\ntwo"], isLast: true });
-  await wait(300);
-  await write(note, "one\nTWO");
-  await saving;
-  expect(await readNote()).toBe("one and a half\nTWO");
-});
-
-test("last words of a deleted note don't go to one that once had its name", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
-  const renamed = await renameFile(note, "Naomi");
-  vi.advanceTimersByTime(5 * 60_000);
-  vi.useRealTimers();
-  await writeFile(note, "last words of another", { texts: ["another"], isLast: true });
-  expect(await readNote(renamed)).toBe("one\ntwo");
+test("a look at a file tells its own text from another program's", async () => {
+  await writeFile(note, "ours");
+  expect(await lookAtFile(note)).toEqual({ found: "ours", isOwn: true });
+  await write(note, "ours and theirs");
+  expect(await lookAtFile(note)).toEqual({ found: "ours and theirs", isOwn: false });
+  await rm(note);
+  expect(await lookAtFile(note)).toEqual({ found: null, isOwn: false });
 });

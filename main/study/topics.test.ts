@@ -6,6 +6,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { broadcastFileContentChanged } from "./content-changes";
+import { writeLastWords } from "./last-words";
 import { readFile as readNote, writeFile as saveNote } from "./note-files";
 import { createTopic, reconcileTopics, renameTopic } from "./topics";
 
@@ -141,9 +142,8 @@ test("last words reach the notes that have another name by their topic now", asy
   await addFiles({ "Topics/Grace/Grace — a.md": "Text", "Topics/Hope/Grace — b.md": "Text" });
   await reconcileTopics(study);
   await renameTopic(join(study, "Topics/Grace"), "Mercy");
-  const origin = { texts: ["Text"], isLast: true };
-  await saveNote(join(study, "Topics/Grace/Grace — a.md"), "Last words of a", origin);
-  await saveNote(join(study, "Topics/Hope/Grace — b.md"), "Last words of b", origin);
+  await writeLastWords(join(study, "Topics/Grace/Grace — a.md"), "Last words of a", ["Text"]);
+  await writeLastWords(join(study, "Topics/Hope/Grace — b.md"), "Last words of b", ["Text"]);
   expect(await readStudy()).toEqual({
     "Topics/Mercy/Mercy — a.md": "Last words of a",
     "Topics/Hope/Hope — b.md": "Last words of b",

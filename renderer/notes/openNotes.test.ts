@@ -23,7 +23,7 @@ async function openRuth(text: string, { panes = 1 } = {}) {
   desk.disk.files.set(RUTH, text).set(JOHN, "In the beginning");
   await desk.finish(desk.opening.handleOpenFile(RUTH));
   for (let i = 1; i < panes; i++) desk.opening.handleCtxOpenToRight(RUTH);
-  await desk.settle();
+  await desk.rest();
   const { editors, notes, workspace } = desk;
   const [editor, other] = editors as [PaneEditor, PaneEditor];
   return {
@@ -40,15 +40,13 @@ async function openRuth(text: string, { panes = 1 } = {}) {
       await desk.rest();
       return desk.disk.files.get(path);
     },
-    /** Does what another program does, and has it announced. */
+    /** Does what another program does, has it announced, and waits until it counts as done. */
     async changeFile(text: string) {
       desk.disk.files.set(RUTH, text);
       notes.fileChanged(RUTH);
-      await desk.settle();
-      while (desk.disk.isBusy) {
-        desk.disk.work();
-        await desk.settle();
-      }
+      await desk.work();
+      await desk.pass(500);
+      await desk.work();
     },
   };
 }
@@ -117,6 +115,39 @@ test("where both changed the same words, both lines stay and a toast says so", a
   await changeFile("Thy nation\nshall be");
   expect(await readFile()).toBe("Thy folk\nThy nation\nshall be");
   expect(toasts.at(-1)?.message).toContain("the same words in “Ruth”");
+});
+
+test("what another program writes in pieces is joined as a whole, its own program's at once", async () => {
+  const { desk, disk, notes, editor, readFile } = await openRuth("one\ntwo");
+  editor.write(" and a half", 3);
+  for (const piece of ["o", "one\nTW", "one\nTWO\nthr"]) {
+    disk.files.set(RUTH, piece);
+    notes.fileChanged(RUTH);
+    await desk.work();
+    await desk.pass(400);
+  }
+  expect(editor.text).toBe("one and a half\ntwo");
+  disk.files.set(RUTH, "one\nTWO\nthree");
+  expect(await readFile()).toBe("one and a half\nTWO\nthree");
+
+  disk.files.set(RUTH, "one\n2").delete(JOHN);
+  disk.ownTexts.set(RUTH, "one\n2");
+  notes.fileChanged(RUTH);
+  await desk.work();
+  expect(editor.text).toBe("one\n2");
+});
+
+test("a file that never rests is joined after five seconds", async () => {
+  const { desk, disk, notes, editor } = await openRuth("one");
+  for (let time = 0; time < 5000; time += 400) {
+    expect(editor.text).toBe("one");
+    disk.files.set(RUTH, `one\n${time}`);
+    notes.fileChanged(RUTH);
+    await desk.work();
+    await desk.pass(400);
+  }
+  await desk.work();
+  expect(editor.text).toBe("one\n4800");
 });
 
 test("an outside change waits while an input method composes", async () => {
@@ -221,6 +252,23 @@ test("a file that has gone is looked for once more, and only made anew when aske
   notes.saveAgain(note);
   expect(await readFile()).toBe("Ruth the Moabitess gleaned");
   expect(note.getState()).toBeNull();
+});
+
+test("the window asks before it closes as soon as it misses a file with unsaved words", async () => {
+  const { desk, disk, notes, editor, readFile } = await openRuth("Ruth");
+  disk.files.delete(RUTH);
+  notes.treeChanged();
+  await desk.work();
+  expect(notes.hasUnwritable()).toBe(false);
+  editor.write(" gleaned");
+  expect(notes.hasUnwritable()).toBe(true);
+
+  notes.sayLastWords();
+  await desk.rest();
+  expect(disk.lastWords).toEqual(["Ruth gleaned"]);
+  notes.saveAgain(editor.note); // the person has chosen to stay
+  expect(await readFile()).toBe("Ruth gleaned");
+  expect(disk.lastWords).toEqual([""]);
 });
 
 test("a rename keeps the editor, and the sentence goes on in the new file", async () => {

@@ -2,7 +2,7 @@ import { Text } from "@codemirror/state";
 import type { Api } from "../../shared/bridge-contract";
 import { joinTexts, keepCommon } from "../../shared/join-texts";
 import { withLineEndsOf, withPlainLineEnds } from "../../shared/line-ends";
-import type { SaveRefusal } from "../../shared/saves";
+import type { FoundText } from "../../shared/saves";
 import { SerialQueue } from "../../shared/serial-queue";
 import { errorText } from "../ui/error-text";
 import { listDifferences } from "./differences";
@@ -10,10 +10,10 @@ import type { TextChange } from "./editor-port";
 import type { OpenNote } from "./open-note";
 
 const RETRY_MS = 5000;
-/** Many programs save a file by deleting it and making it anew, or empty it before they write. */
-const RETURN_MS = 1000;
 /** How soon to ask again whether an input method has finished. */
 const COMPOSING_MS = 200;
+
+type FileRequests = Pick<Api["study"], "readFile" | "lookAtFile" | "writeFile">;
 
 interface SaveQueueEvents {
   /** A text from elsewhere has been joined with the note's: these changes bring it about. */
@@ -30,13 +30,13 @@ interface SaveQueueEvents {
  * the two are joined, and the note is saved again.
  */
 export class SaveQueue {
-  #backEnd: Pick<Api["study"], "readFile" | "writeFile">;
+  #backEnd: FileRequests;
   #events: SaveQueueEvents;
   #queue = new SerialQueue();
   /** When a note's file is looked at again. */
   #timers = new WeakMap<OpenNote, ReturnType<typeof setTimeout>>();
 
-  constructor(backEnd: Pick<Api["study"], "readFile" | "writeFile">, events: SaveQueueEvents) {
+  constructor(backEnd: FileRequests, events: SaveQueueEvents) {
     this.#backEnd = backEnd;
     this.#events = events;
   }
@@ -49,11 +49,14 @@ export class SaveQueue {
   /** Gives a new note its text. */
   read(note: OpenNote): Promise<void> {
     return this.run(async () => {
+      const askedAt = performance.now();
       const content = await this.#backEnd.readFile(note.path);
       note.disk = content;
       note.text = Text.of(withPlainLineEnds(content).split("\n"));
       note.shown = note.text;
       note.settled = ++note.revision;
+      // Another program may still be writing it.
+      this.#lookLater(note, note.foreignWrite.look(content, askedAt, performance.now()));
     });
   }
 
@@ -71,9 +74,9 @@ export class SaveQueue {
   }
 
   /** Reads a note's file again, as it may say something else, and writes what it lacks. */
-  look(note: OpenNote, { isSecondLook = false } = {}): Promise<void> {
+  look(note: OpenNote): Promise<void> {
     return this.run(async () => {
-      if (await this.#look(note, isSecondLook)) await this.#write(note, note);
+      if (await this.#look(note)) await this.#write(note, note);
     });
   }
 
@@ -83,6 +86,7 @@ export class SaveQueue {
     { isAnew = false } = {},
   ): Promise<void> {
     if (note.isClosed || note.disk === null) return;
+    if (note.foreignWrite.isGoingOn && !isAnew) return; // the next look at the file writes it
     if (note.sent !== null && !isAnew) {
       // Nobody knows what the file says.
       if (await this.#look(note)) await this.#write(note, note);
@@ -97,7 +101,8 @@ export class SaveQueue {
     const content = withLineEndsOf(note.disk, lines);
     const texts = isAnew ? [note.disk, null] : [note.disk];
     note.sent = content;
-    let refusal: SaveRefusal | undefined;
+    const askedAt = performance.now();
+    let refusal: FoundText | undefined;
     try {
       refusal = await this.#backEnd.writeFile(note.path, content, { texts });
     } catch (error) {
@@ -106,38 +111,44 @@ export class SaveQueue {
     }
     note.sent = null;
     if (!refusal) {
+      note.foreignWrite.forget();
       note.disk = content;
       note.settled = revision;
       note.setState(null);
       this.#events.onSaved(note, content);
-    } else if (refusal.found === null) {
-      this.#miss(note);
-    } else if (this.#takeIn(note, refusal.found)) {
+    } else if (this.#takeIn(note, refusal, askedAt)) {
       await this.#write(note, note);
     }
   }
 
   /** Returns whether the note knows now what its file says. */
-  async #look(note: OpenNote, isSecondLook = false): Promise<boolean> {
+  async #look(note: OpenNote): Promise<boolean> {
     if (note.isClosed || note.disk === null) return false;
+    const askedAt = performance.now();
     try {
-      return this.#takeIn(note, await this.#backEnd.readFile(note.path), isSecondLook);
+      return this.#takeIn(note, await this.#backEnd.lookAtFile(note.path), askedAt);
     } catch (error) {
-      if (errorText(error).startsWith("ENOENT")) this.#miss(note, isSecondLook);
-      else this.#fail(note, error);
+      this.#fail(note, error);
       return false;
     }
   }
 
   /** Joins the note with what its file says. Returns false when that has to wait. */
-  #takeIn(note: OpenNote, found: string, isSecondLook = false): boolean {
+  #takeIn(note: OpenNote, { found, isOwn }: FoundText, askedAt: number): boolean {
     if (note.isClosed || note.disk === null) return false;
-    const isNews = found !== note.disk && found !== note.sent;
-    if (isNews && found === "" && !(note.isMissing && isSecondLook)) {
-      this.#miss(note); // its new text may be about to come
+    note.isMissing = found === null;
+    const isNews = found === null || (found !== note.disk && found !== note.sent);
+    const isForeign = !isOwn && (isNews || note.foreignWrite.isGoingOn);
+    const waitMs = isForeign ? note.foreignWrite.look(found, askedAt, performance.now()) : 0;
+    if (waitMs > 0) {
+      this.#lookLater(note, waitMs);
       return false;
     }
-    note.isMissing = false;
+    if (found === null) {
+      note.setState({ kind: "gone" });
+      this.#lookLater(note, RETRY_MS);
+      return false;
+    }
     if (isNews) {
       if (note.isComposing) {
         this.#lookLater(note, COMPOSING_MS);
@@ -149,6 +160,7 @@ export class SaveQueue {
       note.settled = note.revision; // what is queued lacks the other's words
       this.#events.onNews(note, listDifferences(text, joined.text), joined.hasBothVersions);
     }
+    note.foreignWrite.forget();
     note.disk = found;
     note.sent = null;
     if (note.text.toString() === withPlainLineEnds(found)) {
@@ -158,25 +170,18 @@ export class SaveQueue {
     return true;
   }
 
-  #miss(note: OpenNote, isSecondLook = false): void {
-    if (note.getState()?.kind === "gone" || (note.isMissing && isSecondLook)) {
-      note.setState({ kind: "gone" });
-      this.#lookLater(note, RETRY_MS, { isSecondLook: true });
-    } else if (!note.isMissing) {
-      this.#lookLater(note, RETURN_MS, { isSecondLook: true });
-    }
-    note.isMissing = true;
-  }
-
   #fail(note: OpenNote, error: unknown): void {
     note.isMissing = false; // nobody knows
+    note.foreignWrite.forget();
     note.setState({ kind: "unsaved", reason: errorText(error) });
     this.#lookLater(note, RETRY_MS);
   }
 
-  #lookLater(note: OpenNote, delayMs: number, options?: { isSecondLook: boolean }): void {
+  #lookLater(note: OpenNote, delayMs: number): void {
     clearTimeout(this.#timers.get(note));
-    const look = () => void this.look(note, options);
-    this.#timers.set(note, setTimeout(look, delayMs));
+    this.#timers.set(
+      note,
+      setTimeout(() => void this.look(note), delayMs),
+    );
   }
 }

@@ -119,10 +119,13 @@ function makeDisk(texts: Record<TabPath, string>): ConstructorParameters<typeof 
       if (text === undefined) throw new Error(`ENOENT: no such file or directory, open '${path}'`);
       return text;
     },
+    lookAtFile: async (path) => ({ found: texts[path] ?? null, isOwn: true }),
     async writeFile(path, text) {
       texts[path] = text;
       return undefined;
     },
+    writeLastWords: async () => null,
+    forgetLastWords: async () => {},
     renameFile: async (path) => path,
     deleteFile: async () => {},
   };

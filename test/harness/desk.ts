@@ -13,7 +13,8 @@ import { OpenNotes } from "../../renderer/notes/openNotes";
 import { createOpening } from "../../renderer/shell/actions/opening";
 import { walkGroups } from "../../renderer/workspace/tree";
 import { Workspace } from "../../renderer/workspace/workspace";
-import { type SaveOrigin, type SaveRefusal, settleSave } from "../../shared/saves";
+import type { LastWords } from "../../shared/recovery";
+import { type FoundText, joinLastWords, maySave, type SaveOrigin } from "../../shared/saves";
 
 /*
  * A desk to try the open notes at, without a window: a disk whose answers the test releases one by
@@ -36,6 +37,7 @@ export class Desk {
   constructor() {
     vi.stubGlobal("setTimeout", this.clock.setTimeout);
     vi.stubGlobal("clearTimeout", this.clock.clearTimeout);
+    vi.stubGlobal("performance", { now: () => this.clock.now });
   }
 
   get editors(): PaneEditor[] {
@@ -80,15 +82,20 @@ export class Desk {
     return task;
   }
 
+  /** Answers the disk's requests, without letting time pass. */
+  async work(): Promise<void> {
+    await this.settle();
+    while (this.disk.isBusy) {
+      this.disk.work();
+      await this.settle();
+    }
+  }
+
   /** Answers the disk's requests until nothing is left to do, for half a minute at the most. */
   async rest(): Promise<void> {
     for (let second = 0; second < 30; second++) {
-      await this.settle();
-      if (!this.disk.isBusy && !this.clock.isRunning) return;
-      while (this.disk.isBusy) {
-        this.disk.work();
-        await this.settle();
-      }
+      await this.work();
+      if (!this.clock.isRunning) return;
       await this.pass(1000);
     }
   }
@@ -151,30 +158,51 @@ class SlowDisk {
   readonly files = new Map<string, string>();
   /** Every text that was written, and what it replaced. */
   readonly writes: { path: string; before: string | undefined; text: string }[] = [];
+  /** What the program itself has written to a file last. */
+  readonly ownTexts = new Map<string, string>();
+  /** What a closing window could not write to its notes. */
+  readonly lastWords: string[] = [];
   /** Why nothing can be written now. */
   failure: string | null = null;
   /** Runs when a file gets another path; the window only hears of it with the answer. */
   onMove: (oldPath: string, newPath: string) => void = () => {};
   /** Whether a save replaces whatever is there. */
   isCareless = false;
+  /** Whether every text counts as the program's own, and so as whole. */
+  isHasty = false;
   /** Where files went: a window that is closing may not have heard of it. */
   #moves = new Map<string, string>();
   #requests: DiskRequest[] = [];
 
   readFile = (path: string) => this.#ask(() => this.#read(path));
 
+  lookAtFile = (path: string) => this.#ask(() => this.#look(path));
+
   writeFile = (path: string, text: string, origin?: SaveOrigin) =>
-    this.#ask((): SaveRefusal | undefined => {
+    this.#ask((): FoundText | undefined => {
       if (this.failure) throw new Error(this.failure);
-      const place =
-        origin?.isLast && !this.files.has(path) ? (this.#moves.get(path) ?? path) : path;
-      const before = this.files.get(place);
-      const settled = origin && !this.isCareless ? settleSave(before ?? null, text, origin) : text;
-      if (settled === null) return { found: before ?? null };
-      if (settled === before) return;
-      this.files.set(place, settled);
-      this.writes.push({ path: place, before, text: settled });
+      const look = this.#look(path);
+      if (origin && !this.isCareless && !maySave(look.found, text, origin)) return look;
+      this.#write(path, text);
     }, true);
+
+  /** As the back end does it in the end: by then other programs have finished what they write. */
+  writeLastWords = (path: string, text: string, texts: SaveOrigin["texts"]) =>
+    this.#ask((): LastWords | null => {
+      const place = this.files.has(path) ? path : (this.#moves.get(path) ?? path);
+      const { found } = this.#look(place);
+      if (found === null) {
+        this.lastWords.push(text);
+        return { vaultRoot: "/", relativePath: path, ts: `${this.lastWords.length}` };
+      }
+      this.#write(place, texts.includes(found) ? text : joinLastWords(found, text, texts));
+      return null;
+    });
+
+  forgetLastWords = ({ ts }: LastWords) =>
+    this.#ask(() => {
+      this.lastWords[Number(ts) - 1] = "";
+    });
 
   renameFile = (path: string, name: string) =>
     this.#ask(() => {
@@ -231,6 +259,20 @@ class SlowDisk {
     return files;
   }
 
+  #look(path: string): FoundText {
+    const found = this.files.get(path) ?? null;
+    const isOwn = found !== null && (this.isHasty || this.ownTexts.get(path) === found);
+    return { found, isOwn };
+  }
+
+  #write(path: string, text: string): void {
+    const before = this.files.get(path);
+    this.ownTexts.set(path, text);
+    if (text === before) return;
+    this.files.set(path, text);
+    this.writes.push({ path, before, text });
+  }
+
   #read(path: string): string {
     const text = this.files.get(path);
     if (text === undefined) throw new Error(`ENOENT: no such file or directory, open '${path}'`);
@@ -255,7 +297,7 @@ class SlowDisk {
 
 /** Takes the place of the page's timers, and only goes on when told. */
 class StoppedClock {
-  #now = 0;
+  now = 0;
   #lastId = 0;
   #timers = new Map<number, { at: number; run: () => void }>();
 
@@ -265,7 +307,7 @@ class StoppedClock {
   }
 
   setTimeout = (run: () => void, delayMs = 0): number => {
-    this.#timers.set(++this.#lastId, { at: this.#now + delayMs, run });
+    this.#timers.set(++this.#lastId, { at: this.now + delayMs, run });
     return this.#lastId;
   };
 
@@ -274,11 +316,11 @@ class StoppedClock {
   };
 
   async advance(durationMs: number, settle: () => Promise<void>): Promise<void> {
-    const end = this.#now + durationMs;
+    const end = this.now + durationMs;
     for (;;) {
       const next = Math.min(...Array.from(this.#timers.values(), ({ at }) => at));
       if (next > end) break;
-      this.#now = next;
+      this.now = next;
       for (const [id, { at, run }] of this.#timers) {
         if (at > next) continue;
         this.#timers.delete(id);
@@ -286,6 +328,6 @@ class StoppedClock {
       }
       await settle();
     }
-    this.#now = end;
+    this.now = end;
   }
 }

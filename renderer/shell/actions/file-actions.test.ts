@@ -2,7 +2,9 @@ import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { forgetLastWords, writeLastWords } from "../../../main/study/last-words";
 import * as noteFiles from "../../../main/study/note-files";
+import { lookAtFile } from "../../../main/study/saving";
 import { createTopic, reconcileTopics, renameTopic } from "../../../main/study/topics";
 import { listFiles } from "../../../main/study/tree";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
@@ -42,6 +44,7 @@ async function openStudy(notes: Record<string, string>) {
   }
   const backEnd = {
     ...noteFiles,
+    ...{ lookAtFile, writeLastWords, forgetLastWords },
     ...{ createTopic, reconcileTopics, renameTopic, listFiles },
     deleteFile: (path: string) => rm(path, { recursive: true }),
     openInDefaultApp: async () => {},

@@ -25,6 +25,7 @@ function setUp() {
       written.push([path, walkGroups(root).flatMap(({ tabs }) => tabs)]);
     },
     readFile: async (path: string) => `text of ${path}`,
+    lookAtFile: async (path: string) => ({ found: `text of ${path}`, isOwn: true }),
     listCanvases: async () => [],
     allowAttachmentRoot: async () => {},
     watch: async () => {},

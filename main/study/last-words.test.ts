@@ -1,0 +1,74 @@
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { beforeEach, expect, test, vi } from "vitest";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
+import { getSnapshotImpl } from "../recovery/browsing";
+import { forgetLastWords, listLastWords, writeLastWords } from "./last-words";
+import { renameFile } from "./note-files";
+
+let folder: string;
+let note: string;
+const readNote = (path = note) => readFile(path, "utf8");
+/** The texts that closed windows could not write. */
+const readKept = async () =>
+  Promise.all(
+    (await listLastWords()).map(({ vaultRoot, relativePath, ts }) =>
+      getSnapshotImpl(vaultRoot, relativePath, ts),
+    ),
+  );
+
+beforeEach(async () => {
+  const userData = await makeTemporaryFolder();
+  setAppFolders({ userData, documents: userData, resources: userData });
+  folder = join(await makeTemporaryFolder(), "Sermons");
+  note = join(folder, "Ruth.md");
+  await mkdir(folder);
+  await writeFile(note, "one\ntwo");
+});
+
+test("last words are joined with what the file says, wherever it is by now", async () => {
+  await writeFile(note, "one\nTWO");
+  const renamed = renameFile(folder, "Studies");
+  await writeLastWords(note, "one and a half\ntwo", ["one\ntwo"]);
+  expect(await readNote(join(await renamed, "Ruth.md"))).toBe("one and a half\nTWO");
+  expect(await listLastWords()).toEqual([]);
+});
+
+test.each([
+  ["deleted", () => rm(note)],
+  ["emptied", () => writeFile(note, "")],
+  ["begun", () => writeFile(note, "on")],
+])("last words wait for a file that another program has %s to write it", async (_name, begin) => {
+  await begin();
+  const saying = writeLastWords(note, "one and a half\ntwo", ["one\ntwo"]);
+  await wait(300);
+  await writeFile(note, "one\nTWO");
+  expect(await saying).toBeNull();
+  expect(await readNote()).toBe("one and a half\nTWO");
+  expect(await listLastWords()).toEqual([]);
+});
+
+test.each([
+  ["its note has gone", () => rm(note)],
+  ["its study has another name", () => rename(folder, `${folder} of 2026`)],
+  ["its note can't be written", () => rm(note).then(() => mkdir(note))],
+])("last words are kept until the person has heard of them when %s", async (_name, disturb) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await disturb();
+  const kept = await writeLastWords(note, "one and a half\ntwo", ["one\ntwo"]);
+  expect(await readKept()).toEqual(["one and a half\ntwo"]);
+
+  if (kept) await forgetLastWords(kept);
+  expect(await listLastWords()).toEqual([]);
+});
+
+test("last words of a deleted note don't go to one that once had its name", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const renamed = await renameFile(note, "Naomi");
+  vi.advanceTimersByTime(5 * 60_000);
+  vi.useRealTimers();
+  await writeLastWords(note, "last words of another", ["another"]);
+  expect(await readNote(renamed)).toBe("one\ntwo");
+});

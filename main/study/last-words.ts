@@ -1,0 +1,130 @@
+import { readFile } from "node:fs/promises";
+import { join, relative, sep } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import type { LastWords } from "../../shared/recovery";
+import { ForeignWrite, joinLastWords, type SaveOrigin } from "../../shared/saves";
+import { SerialQueue } from "../../shared/serial-queue";
+import { atomicWriteJson } from "../frame/atomic-write";
+import { fanOut } from "../frame/fan-out";
+import { appFolders } from "../frame/folders";
+import { SerialQueues } from "../frame/serial-queues";
+import { getSnapshotImpl } from "../recovery/browsing";
+import { takeSnapshot } from "../recovery/snapshots";
+import { findVaultRoot } from "../recovery/study-root";
+import { followMoves } from "./moves";
+import { writeFile } from "./note-files";
+
+/** By note: what its window says while it closes. */
+const saying = new SerialQueues();
+/** Steps that change the list of what could not be written. */
+const changes = new SerialQueue();
+
+/**
+ * Writes what a closing window still holds of a note. Nobody may be left to hear a refusal: the text is
+ * joined with what the file says, once that is whole, wherever the note is by now. Until then, and when
+ * it can't be written, it is kept for recovery. Resolves with what is still kept, else with `null`.
+ */
+export function writeLastWords(
+  path: string,
+  text: string,
+  texts: SaveOrigin["texts"],
+): Promise<LastWords | null> {
+  return saying.run(path, async () => {
+    const isWritten = await writeFile(path, text, { texts }).then(
+      (refusal) => !refusal,
+      () => false,
+    );
+    if (isWritten) return null;
+    // Before anything that takes time, as the program is about to end.
+    const kept = await keep(path, text);
+    const isJoined = await joinWhenWhole(path, text, texts).catch((error) => {
+      console.error(`[study] last words of "${path}" can't be written`, error);
+      return false;
+    });
+    if (!isJoined) return kept;
+    await forgetLastWords(kept);
+    return null;
+  });
+}
+
+/** Resolves when no last words are waiting to be written. */
+export function lastWordsSettled(): Promise<void> {
+  return saying.settled();
+}
+
+/** What closed windows could not write, the oldest first, as long as it is kept. */
+export async function listLastWords(): Promise<LastWords[]> {
+  await saying.settled();
+  const list = await changes.run(readList);
+  const isKept = await fanOut(list, ({ vaultRoot, relativePath, ts }) =>
+    getSnapshotImpl(vaultRoot, relativePath, ts).then(
+      (text) => text !== null,
+      () => false,
+    ),
+  );
+  return list.filter((_words, i) => isKept[i]);
+}
+
+/** The person has heard of it, or it stands in its note after all. Its snapshot stays. */
+export function forgetLastWords(words: LastWords): Promise<void> {
+  return changeList((list) => list.filter((other) => !isSame(other, words)));
+}
+
+/** Resolves false when the note has no file. */
+async function joinWhenWhole(
+  path: string,
+  text: string,
+  texts: SaveOrigin["texts"],
+): Promise<boolean> {
+  const foreignWrite = new ForeignWrite();
+  let place = path;
+  for (;;) {
+    const askedAt = performance.now();
+    const refusal = await writeFile(place, text, { texts });
+    if (!refusal) return true;
+    const { found, isOwn } = refusal;
+    if (found === null && place !== followMoves(path)) {
+      place = followMoves(path);
+      continue;
+    }
+    const waitMs = isOwn ? 0 : foreignWrite.look(found, askedAt, performance.now());
+    if (waitMs > 0) {
+      await wait(waitMs);
+    } else if (found === null) {
+      return false;
+    } else {
+      const joined = joinLastWords(found, text, texts);
+      if (!(await writeFile(place, joined, { texts: [found] }))) return true;
+    }
+  }
+}
+
+async function keep(path: string, text: string): Promise<LastWords> {
+  const vaultRoot = await findVaultRoot(path);
+  const relativePath = relative(vaultRoot, path).replaceAll(sep, "/");
+  const ts = await takeSnapshot(vaultRoot, relativePath, text);
+  const words = { vaultRoot, relativePath, ts };
+  await changeList((list) => [...list.filter((other) => !isSame(other, words)), words]);
+  return words;
+}
+
+function changeList(change: (list: LastWords[]) => LastWords[]): Promise<void> {
+  return changes.run(async () => atomicWriteJson(listPath(), change(await readList())));
+}
+
+async function readList(): Promise<LastWords[]> {
+  try {
+    const list: unknown = JSON.parse(await readFile(listPath(), "utf8"));
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return []; // as nearly always
+  }
+}
+
+function listPath(): string {
+  return join(appFolders().userData, "last-words.json");
+}
+
+function isSame(a: LastWords, b: LastWords): boolean {
+  return a.vaultRoot === b.vaultRoot && a.relativePath === b.relativePath && a.ts === b.ts;
+}
