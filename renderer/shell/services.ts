@@ -60,7 +60,7 @@ addEventListener("beforeunload", (event) => {
   if (notes.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay
 });
 
-const opening = createOpening({
+export const opening = createOpening({
   workspace,
   notes,
   positionOf(groupId) {

@@ -1,6 +1,7 @@
 import { api } from "../api";
 import { onLastWords } from "../stores/last-words";
 import { connectMenu } from "./commands/menu";
+import { offerLastWords } from "./last-words-offers";
 import { followOutsideInputs } from "./outside-inputs";
 import {
   bible,
@@ -9,6 +10,7 @@ import {
   fileOrder,
   linkIndex,
   notes,
+  opening,
   outsideInputs,
   recents,
   study,
@@ -48,6 +50,7 @@ export function startUp(): () => void {
       studyNotes.noteChanged(path);
     }),
     api.study.onTreeChanged(notes.treeChanged),
+    offerLastWords({ backEnd: api.study, recovery: api.recovery, study, opening }),
     linkIndex.follow(),
   ];
   void api.bible.listBooks().then(

@@ -1,17 +1,17 @@
-import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { sharedBrowser } from "../harness/browser";
 import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
+import { endAfterwards } from "../harness/endings";
+import { runProgram, startProgram } from "../harness/program";
 
 const PATIENTLY = { timeout: 15_000 };
 
-/** The program with a note in two panes, side by side. */
-async function openRuth(text: string) {
-  const program = await startProgram();
-  const { page } = program;
-  const study = join(program.folders.documents, "Study");
+/** Makes a study that shows its note in two panes, side by side, and opens it. */
+async function openStudy(page: Page, documents: string, text: string) {
+  const study = join(documents, "Study");
   const note = join(study, "Ruth.md");
   const pane = (id: string) => ({ kind: "tabs", id, tabs: [note], activeTab: note });
   await mkdir(join(study, ".quillmarsh"), { recursive: true });
@@ -33,18 +33,27 @@ async function openRuth(text: string) {
       leftSidebarPanel: "topics",
     }),
   );
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  await pickStudy(page, study);
   const editors = page.locator(".cm-content");
   await expect.poll(() => editors.count(), PATIENTLY).toBe(2);
   return {
-    ...program,
     study,
     note,
     left: editors.first(),
     right: editors.last(),
     readNote: () => readFile(note, "utf8").catch(() => null),
   };
+}
+
+async function pickStudy(page: Page, study: string) {
+  await page.getByRole("button", { name: "Begin a new study" }).click();
+  await chooseInDialog(page, study);
+}
+
+/** The program with a note in two panes. */
+async function openRuth(text: string) {
+  const program = await startProgram();
+  return { ...program, ...(await openStudy(program.page, program.folders.documents, text)) };
 }
 
 async function typeAtEnd(page: Page, editor: Locator, text: string) {
@@ -131,4 +140,45 @@ test("a window that closes right after a key has said its last words", async () 
   await typeAtEnd(page, left, "the end");
   expect(await closeWindow()).toBe(0);
   expect((await readNote())?.endsWith("\nthe end")).toBe(true);
+});
+
+test("last words whose study has moved are offered in the study that is opened next", async () => {
+  const { folders, page, study, left, closeWindow } = await openRuth("one");
+  await typeAtEnd(page, left, " two");
+  await rename(study, `${study} of 2026`);
+  page.on("dialog", (dialog) => dialog.accept()); // it asks when it misses the file in time
+  expect(await closeWindow()).toBe(0);
+
+  const next = await startProgram({ folders });
+  const otherStudy = join(folders.documents, "Other");
+  await mkdir(otherStudy);
+  await pickStudy(next.page, otherStudy);
+  await next.page.getByText("“Ruth” couldn’t be saved").waitFor();
+  await next.page.getByRole("button", { name: "Save as new note" }).click();
+  const newNote = next.page.locator(".cm-content");
+  await newNote.waitFor();
+  expect(await textOf(newNote)).toBe("one two");
+  expect(await readFile(join(otherStudy, "Ruth.md"), "utf8")).toBe("one two");
+});
+
+test("two browser tabs show the same note", async () => {
+  const { output, folders } = await runProgram({ args: ["--no-window"] });
+  await expect.poll(output, { timeout: 20_000 }).toContain("is ready");
+  const openTab = async () => {
+    const tab = await (await sharedBrowser()).newPage();
+    endAfterwards(() => tab.close());
+    await tab.goto(/http:\S+/.exec(output())?.[0] ?? "");
+    return tab;
+  };
+  const first = await openTab();
+  const { study, left } = await openStudy(first, folders.documents, "one");
+  const second = await openTab();
+  await pickStudy(second, study);
+  const shown = second.locator(".cm-content").first();
+  await expect.poll(() => textOf(shown), PATIENTLY).toBe("one");
+
+  await first.bringToFront(); // a browser gives hidden tabs next to no time
+  await typeAtEnd(first, left, " two");
+  await second.bringToFront();
+  await expect.poll(() => textOf(shown), PATIENTLY).toBe("one two");
 });

@@ -1,0 +1,77 @@
+import type { Api } from "../../shared/bridge-contract";
+import { basename, stripMarkdownExt } from "../../shared/paths";
+import type { LastWords } from "../../shared/recovery";
+import { dismissToast, pushToast, subscribeToasts, tryWithToast } from "../ui/toasts";
+import type { Opening } from "./actions/opening";
+import type { Study } from "./study/study";
+
+interface LastWordsOffersDeps {
+  backEnd: Pick<Api["study"], "listLastWords" | "forgetLastWords" | "createNoteSeeded">;
+  recovery: Pick<Api["recovery"], "getSnapshot">;
+  study: Pick<Study, "getState" | "subscribe">;
+  opening: Pick<Opening, "handleOpenFile">;
+}
+
+/**
+ * Offers what a closed window could not write to its notes as new notes of the study that is opened
+ * next. Each offer stays until the person has answered it. Returns the way to end it.
+ */
+export function offerLastWords({
+  backEnd,
+  recovery,
+  study,
+  opening,
+}: LastWordsOffersDeps): () => void {
+  /** By the toast that shows it. */
+  const offers = new Map<string, LastWords>();
+  let lastPath: string | undefined;
+
+  async function offerAll(): Promise<void> {
+    const offered = Array.from(offers.values(), ({ ts }) => ts);
+    for (const words of await backEnd.listLastWords()) {
+      if (offered.includes(words.ts)) continue;
+      const name = stripMarkdownExt(basename(words.relativePath));
+      const id = pushToast({
+        kind: "warning",
+        message: `“${name}” couldn’t be saved when the window closed. Its text was kept.`,
+        timeoutMs: 0,
+        actionLabel: "Save as new note",
+        onAction() {
+          offers.delete(id); // when this fails, it is offered again next time
+          void tryWithToast(() => saveAsNew(words, name));
+        },
+      });
+      offers.set(id, words);
+    }
+  }
+
+  async function saveAsNew(words: LastWords, name: string): Promise<void> {
+    const { root } = study.getState();
+    const text = await recovery.getSnapshot(words.vaultRoot, words.relativePath, words.ts);
+    if (!root || text === null) throw new Error(`The text of “${name}” is no longer there.`);
+    const path = await backEnd.createNoteSeeded(root.path, name, text);
+    await backEnd.forgetLastWords(words);
+    await opening.handleOpenFile(path);
+  }
+
+  const endings = [
+    study.subscribe(() => {
+      const path = study.getState().root?.path;
+      if (path !== undefined && path !== lastPath) {
+        offerAll().catch((error) => console.error("[App.offer-last-words]", error));
+      }
+      lastPath = path;
+    }),
+    subscribeToasts((toasts) => {
+      for (const [id, words] of offers) {
+        if (toasts.some((toast) => toast.id === id)) continue;
+        offers.delete(id);
+        backEnd.forgetLastWords(words).catch(() => {}); // then it is offered again
+      }
+    }),
+  ];
+  return () => {
+    for (const end of endings) end();
+    for (const id of offers.keys()) dismissToast(id);
+  };
+}
