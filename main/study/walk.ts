@@ -1,6 +1,6 @@
 import { type Dirent, stat } from "node:fs";
 import { readdir } from "node:fs/promises";
-import { join, relative, sep } from "node:path";
+import { join } from "node:path";
 import { promisify } from "node:util";
 import { extensionOf, isMarkdownName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
@@ -89,45 +89,31 @@ async function readNode(folder: string, entry: Dirent): Promise<StudyTreeNode | 
   }
 }
 
-/**
- * Every file below a folder, however deep, in the order of the disk. A folder that can't be read
- * has none, and links are not followed. `rel` is counted from `root`.
- */
-async function* walkDir(
-  root: string,
-  folder: string,
-  isIgnored: (name: string) => boolean,
-): AsyncGenerator<WalkEntry> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const relativeFolder = relative(root, folder);
-  for (const entry of entries) {
-    const { name } = entry;
-    if (isIgnored(name)) continue;
-    const abs = join(folder, name);
-    if (entry.isDirectory()) {
-      yield* walkDir(root, abs, isIgnored);
-    } else if (entry.isFile()) {
-      const rel = join(relativeFolder, name).replaceAll(sep, "/");
-      yield { abs, rel, name, ext: extensionOf(name).toLowerCase() };
-    }
-  }
-}
-
-function walkFiles(root: string, options: WalkOptions = {}): AsyncGenerator<WalkEntry> {
-  return walkDir(root, root, options.isIgnored ?? isIgnoredName);
-}
-
-/** The walked files that pass a test, in the order of the walk. */
+/** The files that pass a test, however deep, in the order of the disk. Links are not followed. */
 export async function collectFiles(
   root: string,
   isWanted: (entry: WalkEntry) => boolean,
-  options: WalkOptions = {},
+  { isIgnored = isIgnoredName }: WalkOptions = {},
 ): Promise<WalkEntry[]> {
-  const entries: WalkEntry[] = [];
-  for await (const entry of walkFiles(root, options)) {
-    if (isWanted(entry)) entries.push(entry);
+  /** A folder that can't be read has none. `way` leads to it from the root. */
+  async function walk(folder: string, way: string): Promise<WalkEntry[]> {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const found: (WalkEntry | Promise<WalkEntry[]>)[] = [];
+    for (const entry of entries) {
+      const { name } = entry;
+      if (isIgnored(name)) continue;
+      const abs = join(folder, name);
+      const rel = way + name;
+      if (entry.isDirectory()) {
+        found.push(walk(abs, `${rel}/`));
+      } else if (entry.isFile()) {
+        const file = { abs, rel, name, ext: extensionOf(name).toLowerCase() };
+        if (isWanted(file)) found.push(file);
+      }
+    }
+    return (await Promise.all(found)).flat();
   }
-  return entries;
+  return walk(root, "");
 }
 
 /** The absolute paths of all notes below a folder, in the order of the walk. */
