@@ -1,43 +1,66 @@
 import type { Api, BridgeMethods } from "../shared/bridge-contract";
-import { keepSame } from "../shared/links/link-index";
-import type { LinkIndexPortion, LinkIndexSnapshot } from "../shared/links/records";
-
-type Entry = [key: string, value: unknown];
-
-/** The lists as they have arrived so far. An entry that is still to come is undefined. */
-type Lists = Record<keyof LinkIndexSnapshot, Map<string, Entry | undefined>>;
+import { LastingMap } from "../shared/links/lasting-map";
+import {
+  EMPTY_LINK_INDEX,
+  keepSameParts,
+  type LastingLinkIndex,
+  serializeLinkIndex,
+  updateLinkIndex,
+} from "../shared/links/link-index";
+import type {
+  FileMeta,
+  LinkIndexPortion,
+  LinkIndexSnapshot,
+  SentFile,
+} from "../shared/links/records";
 
 /**
- * Serves whole snapshots of the link index, put together from the portions that cross. An entry that
- * says what it said before is the same object, and an unchanged index the same snapshot.
+ * Serves whole snapshots of the link index, put together from the portions that cross. What a file says
+ * as before is the same object, and an unchanged index the same snapshot.
  */
 export function followLinkIndex({
   getPortion,
   onChanged,
 }: BridgeMethods["linkIndexTransfer"]): Api["linkIndex"] {
-  let lists = emptyLists();
+  let arriving = new ArrivingLinks();
   let snapshot: LinkIndexSnapshot | null = null;
 
   async function fetchSnapshot(): Promise<LinkIndexSnapshot | null> {
-    let portion = await getPortion();
-    while (portion !== "all is known") {
+    for (let asked = getPortion(), isLast = false; !isLast; ) {
+      const portion = await asked;
       if (!portion) {
-        lists = emptyLists();
+        arriving = new ArrivingLinks();
         snapshot = null;
         return null;
       }
-      addPortion(lists, portion);
-      portion = await getPortion();
+      if (portion === "all is known") break;
+      isLast = portion.isLast;
+      if (!isLast) asked = getPortion(); // it comes while this one is taken in
+      arriving.add(portion);
     }
-    snapshot = makeSnapshot(lists, snapshot);
+    // With thousands of notes this takes some 20 ms, and whoever waits for the index has work too.
+    const { isNewTree } = arriving;
+    if (isNewTree) await nextTask();
+    const index = arriving.complete();
+    if (isNewTree) await nextTask();
+    if (index !== snapshot?.index) snapshot = serializeLinkIndex(index);
     return snapshot;
   }
 
-  // One after another, as each portion builds on those before it.
-  let latest: Promise<LinkIndexSnapshot | null> = Promise.resolve(null);
+  // One after another, as each portion builds on those before it. Whoever asks while one waits for its
+  // turn gets the same.
+  let current: Promise<unknown> = Promise.resolve();
+  let next: Promise<LinkIndexSnapshot | null> | null = null;
   function getSnapshot(): Promise<LinkIndexSnapshot | null> {
-    latest = latest.catch(() => null).then(fetchSnapshot);
-    return latest;
+    if (next) return next;
+    next = current
+      .catch(() => {})
+      .then(() => {
+        next = null;
+        return fetchSnapshot();
+      });
+    current = next;
+    return next;
   }
 
   return {
@@ -60,32 +83,68 @@ export function followLinkIndex({
   };
 }
 
-function emptyLists(): Lists {
-  return { fileMeta: new Map(), backlinks: new Map(), tagMap: new Map() };
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve));
 }
 
-function addPortion(lists: Lists, { list, keys, entries }: LinkIndexPortion): void {
-  const known = lists[list];
-  if (keys) lists[list] = new Map(keys.map((key) => [key, known.get(key)]));
-  for (const entry of entries) {
-    const before = known.get(entry[0]);
-    // After a new connection everything comes once more.
-    const isSame = before && JSON.stringify(before) === JSON.stringify(entry);
-    if (!isSame) lists[list].set(entry[0], entry);
+/** Puts the portions together. */
+class ArrivingLinks {
+  #index = EMPTY_LINK_INDEX;
+  /** Every note and canvas in the order of the tree, and their numbers in it. */
+  #paths: string[] = [];
+  #places = new Map<string, number>();
+  /** Whether files have come or gone, as for the first index. */
+  isNewTree = false;
+  /** What has come since the index was last complete. */
+  #files = new Map<string, FileMeta | null>();
+
+  add({ paths, files }: LinkIndexPortion): void {
+    if (paths) {
+      this.#paths = paths;
+      this.#places = new Map(paths.map((path, place) => [path, place]));
+      this.isNewTree = true;
+    }
+    for (const { place, meta } of files) {
+      const path = this.#paths[place] as string;
+      const before = this.#index.fileMeta.get(path);
+      this.#files.set(path, meta && keepSameParts(before, readMeta(path, meta, this.#paths)));
+    }
+  }
+
+  /** The index that the portions tell of, once the last has come. */
+  complete(): LastingLinkIndex {
+    const before = this.#index.fileMeta;
+    const fileMeta = this.isNewTree ? this.#listFiles() : before.with(this.#files);
+    const changedPaths = this.isNewTree ? fileMeta.keysUnlike(before) : [...this.#files.keys()];
+    this.#index = updateLinkIndex(this.#index, fileMeta, changedPaths, this.#places);
+    this.isNewTree = false;
+    this.#files.clear();
+    return this.#index;
+  }
+
+  #listFiles(): LastingMap<FileMeta> {
+    const files = this.#paths.flatMap((path): [string, FileMeta][] => {
+      const news = this.#files.get(path);
+      const meta = news === undefined ? this.#index.fileMeta.get(path) : news;
+      return meta ? [[path, meta]] : [];
+    });
+    return new LastingMap(files);
   }
 }
 
-function makeSnapshot(lists: Lists, before: LinkIndexSnapshot | null): LinkIndexSnapshot {
-  const listOf = (name: keyof LinkIndexSnapshot) =>
-    keepSame<Entry | undefined>(before?.[name], Array.from(lists[name].values()));
-  const now = {
-    fileMeta: listOf("fileMeta"),
-    backlinks: listOf("backlinks"),
-    tagMap: listOf("tagMap"),
-  } as LinkIndexSnapshot;
-  const isSame =
-    now.fileMeta === before?.fileMeta &&
-    now.backlinks === before.backlinks &&
-    now.tagMap === before.tagMap;
-  return isSame ? before : now;
+function readMeta(
+  sourcePath: string,
+  { links, tags, headings }: NonNullable<SentFile["meta"]>,
+  paths: string[],
+): FileMeta {
+  return {
+    links: links.map(([target, alias, leadsTo]) => ({
+      sourcePath,
+      target,
+      alias,
+      resolvedPath: typeof leadsTo === "number" ? (paths[leadsTo] ?? null) : leadsTo,
+    })),
+    tags,
+    headings,
+  };
 }

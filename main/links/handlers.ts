@@ -1,20 +1,20 @@
 import { createIpcHandler } from "../frame/ipc";
 import { broadcast, type ConnectedPage } from "../frame/windows";
-import { cutPortion, type KnownLists } from "./portions";
+import { cutPortion, type KnownLinks, nothingKnown } from "./portions";
 import { linkIndex } from "./service";
 
-const knownLists = new WeakMap<ConnectedPage, KnownLists>();
+const knownLinks = new WeakMap<ConnectedPage, KnownLinks>();
 
 export function registerLinkIndexHandlers(): void {
   createIpcHandler("link-index:get-portion", (page) => {
-    const index = linkIndex.snapshot;
-    if (!index) {
-      knownLists.delete(page);
+    const { links } = linkIndex;
+    if (!links) {
+      knownLinks.delete(page);
       return null;
     }
-    const known = knownLists.get(page) ?? {};
-    knownLists.set(page, known);
-    return cutPortion(known, index) ?? "all is known";
+    const known = knownLinks.get(page) ?? nothingKnown();
+    knownLinks.set(page, known);
+    return cutPortion(known, links) ?? "all is known";
   });
   linkIndex.onUpdated(() => broadcast("link-index:changed"));
 }

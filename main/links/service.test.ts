@@ -44,8 +44,13 @@ async function buildFromNothing(): Promise<LinkIndex | null> {
   return service.snapshot;
 }
 
-/** With the order of the files, which a comparison of maps passes over. */
-const inOrder = (index: LinkIndex | null) => [Array.from(index?.fileMeta.keys() ?? []), index];
+/** What an index says, with the order of the files, which a comparison of maps passes over. */
+const inOrder = (index: LinkIndex | null) =>
+  index && {
+    fileMeta: Array.from(index.fileMeta),
+    backlinks: new Map(index.backlinks),
+    tagMap: new Map(index.tagMap),
+  };
 
 /** The page's end of the bridge, with copies of all that crosses. */
 function openPage() {
@@ -72,11 +77,12 @@ function openPage() {
   };
 }
 
-/** The keys of the entries that are other objects than before. */
-function newEntries(before: LinkIndexSnapshot | null, now: LinkIndexSnapshot | null): string[] {
-  const known = new Set<unknown>(Object.values(before ?? {}).flat());
-  const entries: [string, unknown][] = Object.values(now ?? {}).flat();
-  return entries.filter((entry) => !known.has(entry)).map(([key]) => key);
+/** The keys whose values are other objects than before. */
+function newKeys(before: LinkIndexSnapshot | null, now: LinkIndexSnapshot | null): string[] {
+  const listEntries = (snapshot: LinkIndexSnapshot | null): [string, object][] =>
+    snapshot ? [...snapshot.fileMeta, ...snapshot.backlinks, ...snapshot.tagMap] : [];
+  const known = new Set(listEntries(before).map(([, value]) => value));
+  return listEntries(now).flatMap(([key, value]) => (known.has(value) ? [] : [key]));
 }
 
 test("after any changes equals an index built from nothing, in the window too", async () => {
@@ -124,25 +130,68 @@ test("finds a heading behind a byte-order mark", async () => {
 
 test("sends a page portions, then differences, and it keeps what stays the same", async () => {
   const text = (link: string) => `[[${link}]] #tag\n${"# Title\n".repeat(100)}`;
-  for (let i = 10; i < 60; i++) await write(`${i}.md`, text(`${i + 1}`));
+  for (let i = 100; i < 400; i++) await write(`${i}.md`, text(`${i + 1}`));
   const page = openPage();
   expect(await page.getSnapshot()).toBeNull();
   await linkIndex.start(study, new EventEmitter());
   const first = await page.getSnapshot();
-  expect(first && deserializeLinkIndex(first)).toEqual(linkIndex.snapshot);
-  expect(page.takePortions().length).toBeGreaterThan(4);
+  expect(inOrder(first && deserializeLinkIndex(first))).toEqual(inOrder(linkIndex.snapshot));
+  expect(page.takePortions().length).toBeGreaterThan(2);
   expect(await page.getSnapshot()).toBe(first);
 
-  await linkIndex.noteWritten(at("20.md"), `A line above\n${text("21")}`);
+  await linkIndex.noteWritten(at("110.md"), `A line above\n${text("111")}`);
   const second = await page.getSnapshot();
-  expect(second && deserializeLinkIndex(second)).toEqual(linkIndex.snapshot);
-  const changed = second?.fileMeta[10];
-  expect(page.takePortions()).toEqual([{ list: "fileMeta", keys: null, entries: [changed] }]);
-  expect(newEntries(first, second)).toEqual([at("20.md")]);
+  expect(inOrder(second && deserializeLinkIndex(second))).toEqual(inOrder(linkIndex.snapshot));
+  expect(page.takePortions()).toMatchObject([
+    { paths: null, files: [{ place: 10 }], isLast: true },
+  ]);
+  expect(newKeys(first, second)).toEqual([at("110.md")]);
 
   page.reconnect();
   expect(await page.getSnapshot()).toBe(second);
-  expect(page.takePortions().length).toBeGreaterThan(4);
+  expect(page.takePortions().length).toBeGreaterThan(2);
+});
+
+test("knows a saved note's links at once, though the watcher has told of the write before", async () => {
+  await write("Boaz.md", "");
+  await write("Ruth.md", "");
+  const watcher = new EventEmitter();
+  await linkIndex.start(study, watcher);
+  vi.useFakeTimers({ toFake: ["setTimeout"] }); // what is put off for a moment never comes
+  try {
+    const isUpdated = new Promise<void>((resolve) => linkIndex.onUpdated(resolve));
+    await saveNote(at("Ruth.md"), "[[Boaz]]");
+    watcher.emit("change", at("Ruth.md"));
+    await isUpdated;
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(linkIndex.getBacklinks(at("Boaz.md"))).toHaveLength(1);
+});
+
+test("looks again at a saved note, as another program may have written after it", async () => {
+  await write("Ruth.md", "#theirs");
+  const watcher = new EventEmitter();
+  await linkIndex.start(study, watcher);
+  watcher.emit("change", at("Ruth.md"));
+  await linkIndex.noteWritten(at("Ruth.md"), "#ours");
+  await vi.waitFor(() => expect(linkIndex.getTags()).toEqual(["theirs"]), LONGEST_WAIT_MS);
+});
+
+test("an index that someone holds stays as it was", async () => {
+  await write("Ruth.md", "[[Boaz]] #gleaning");
+  await write("Boaz.md", "");
+  await linkIndex.start(study, new EventEmitter());
+  const page = openPage();
+  const held = [
+    linkIndex.snapshot,
+    deserializeLinkIndex((await page.getSnapshot()) as LinkIndexSnapshot),
+  ];
+  const said = held.map((index) => structuredClone(inOrder(index)));
+  await linkIndex.noteWritten(at("Ruth.md"), "[[Ruth]] #harvest");
+  await linkIndex.noteWritten(at("Naomi.md"), "[[Boaz]]");
+  await page.getSnapshot();
+  expect(held.map(inOrder)).toEqual(said);
 });
 
 test("takes in what is saved while the first build runs", async () => {

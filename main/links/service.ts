@@ -1,7 +1,6 @@
-import { readFile } from "node:fs";
 import { lstat, realpath } from "node:fs/promises";
 import { isAbsolute, join, relative, sep } from "node:path";
-import { promisify } from "node:util";
+import { EMPTY_LINK_INDEX } from "../../shared/links/link-index";
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
 import { isCanvasName, isMarkdownName } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
@@ -9,13 +8,11 @@ import { fanOut } from "../frame/fan-out";
 import { withoutMark } from "../study/byte-order-mark";
 import { inTurn } from "../study/turns";
 import { collectFiles, isIgnoredName } from "../study/walk";
-import { EMPTY_LINK_INDEX } from "./link-index";
 import { type Hub, hubsIn, notesByTag, orphansIn, relatedTo, tagsIn } from "./queries";
+import { makeQuickReader, type Reader } from "./quick-reading";
 import { emptyStudy, type FoundFile, readMeta, type StudyLinks, takeIn } from "./study-links";
 
 const REBUILD_DEBOUNCE_MS = 200;
-/** Takes half the time of its namesake in "node:fs/promises", which counts with thousands of notes. */
-const readContent = promisify(readFile);
 
 const FILE_EVENTS = ["add", "change", "unlink"] as const;
 type FileEvent = (typeof FILE_EVENTS)[number];
@@ -73,8 +70,11 @@ export class LinkIndexService {
   async noteWritten(path: string, text: string): Promise<void> {
     const place = this.#findPlace(path);
     if (place === null) return;
-    // Amid many changes, as when a topic is renamed, it is looked at together with the others.
-    if (this.#changedPaths.size > 0) return this.#noticeChange(path);
+    // A new file has all links resolved again: amid other changes it waits for these. The watcher may
+    // have told of this very write already, which is none.
+    const isKnown = !this.#links || this.#links.index.fileMeta.has(place);
+    const hasOthers = Array.from(this.#changedPaths).some((other) => other !== place);
+    if (!isKnown && hasOthers) return this.#noticeChange(path);
     await this.#update(() => [{ path: place, exists: true, meta: readMeta(place, text) }]);
   }
 
@@ -93,6 +93,11 @@ export class LinkIndexService {
 
   get snapshot(): LinkIndex | null {
     return this.#links?.index ?? null;
+  }
+
+  /** The index with the order of the files, from which a page's portions are cut. */
+  get links(): StudyLinks | null {
+    return this.#links;
   }
 
   getOutgoing(path: string): LinkRef[] {
@@ -133,7 +138,8 @@ export class LinkIndexService {
       const paths = Array.from(this.#changedPaths);
       const rootPath = this.#rootPath;
       this.#changedPaths.clear();
-      this.#update(() => fanOut(paths, (path) => lookAt(rootPath, path))).catch((error) => {
+      const read = makeQuickReader();
+      this.#update(() => fanOut(paths, (path) => lookAt(rootPath, path, read))).catch((error) => {
         console.error("[link-index] rebuild failed", error);
       });
     }, REBUILD_DEBOUNCE_MS);
@@ -177,15 +183,16 @@ function isIndexed(name: string): boolean {
 
 async function lookAtAll(rootPath: string, signal: AbortSignal): Promise<FoundFile[]> {
   const files = await collectFiles(rootPath, ({ name }) => isIndexed(name));
+  const read = makeQuickReader();
   // Once the study is left nothing more is read: whatever comes back is dropped.
   return fanOut(files, async ({ abs }) =>
-    signal.aborted ? { path: abs, exists: true, meta: null } : readFound(abs),
+    signal.aborted ? { path: abs, exists: true, meta: null } : readFound(abs, read),
   );
 }
 
-async function lookAt(rootPath: string, path: string): Promise<FoundFile> {
+async function lookAt(rootPath: string, path: string, read: Reader): Promise<FoundFile> {
   const exists = await isInWalk(rootPath, path);
-  return exists ? readFound(path) : { path, exists, meta: null };
+  return exists ? readFound(path, read) : { path, exists, meta: null };
 }
 
 /** Whether a walk of the study would come to a file at this path: it follows no links. */
@@ -201,8 +208,8 @@ async function isInWalk(rootPath: string, path: string): Promise<boolean> {
 }
 
 /** Reads a file in its turn, as it may just be written. */
-async function readFound(path: string): Promise<FoundFile> {
-  const content = await inTurn(path, () => readContent(path, "utf8")).catch(() => null);
+async function readFound(path: string, read: Reader): Promise<FoundFile> {
+  const content = await inTurn(path, () => read(path)).catch(() => null);
   const meta = content === null ? null : readMeta(path, withoutMark(content));
   return { path, exists: true, meta };
 }

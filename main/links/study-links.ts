@@ -1,12 +1,18 @@
 import { basename, relative, sep } from "node:path";
 import { parseCanvasNoteCards } from "../../shared/links/canvas-cards";
-import { keepSame } from "../../shared/links/link-index";
+import { LastingMap } from "../../shared/links/lasting-map";
+import {
+  EMPTY_LINK_INDEX,
+  keepSame,
+  keepSameParts,
+  type LastingLinkIndex,
+  updateLinkIndex,
+} from "../../shared/links/link-index";
 import { buildIndex, type NoteIndex, resolveLink } from "../../shared/links/note-index";
 import { parseHeadings, parseTags, parseWikilinks } from "../../shared/links/note-text";
-import type { FileMeta, LinkIndex, LinkRef } from "../../shared/links/records";
+import type { FileMeta, LinkRef } from "../../shared/links/records";
 import { isCanvasName } from "../../shared/paths";
 import { compareEntries } from "../study/walk";
-import { EMPTY_LINK_INDEX, keepSameParts, updateLinkIndex } from "./link-index";
 
 /** What is known of a study. Each change makes a new record, which shares all that is unchanged. */
 export interface StudyLinks {
@@ -14,7 +20,7 @@ export interface StudyLinks {
   notes: NoteIndex;
   /** By path the numbers of these files, in the order of the study's tree. */
   places: Map<string, number>;
-  index: LinkIndex;
+  index: LastingLinkIndex;
 }
 
 /** What a look at one path has found. */
@@ -62,10 +68,11 @@ export function takeIn(study: StudyLinks, found: FoundFile[]): StudyLinks {
   );
   if (!isSameTree) return takeInNewTree(study, found);
 
-  const fileMeta = new Map(index.fileMeta);
-  for (const { path, meta } of found) {
-    if (meta) fileMeta.set(path, resolveLinks(path, meta, notes, index.fileMeta.get(path)));
-  }
+  const fileMeta = index.fileMeta.with(
+    found.flatMap(({ path, meta }) =>
+      meta ? [[path, resolveLinks(path, meta, notes, index.fileMeta.get(path))]] : [],
+    ),
+  );
   const changedPaths = found.map(({ path }) => path);
   return { notes, places, index: updateLinkIndex(index, fileMeta, changedPaths, places) };
 }
@@ -84,13 +91,14 @@ function takeInNewTree(study: StudyLinks, found: FoundFile[]): StudyLinks {
 
   const notes = indexFiles(study.notes.rootPath, Array.from(paths));
   const places = new Map(notes.files.map(({ path }, place) => [path, place]));
-  const fileMeta = new Map<string, FileMeta>();
-  for (const { path } of notes.files) {
-    const meta = said.get(path);
-    if (meta) fileMeta.set(path, resolveLinks(path, meta, notes, index.fileMeta.get(path)));
-  }
-  const allPaths = Array.from(new Set([...index.fileMeta.keys(), ...fileMeta.keys()]));
-  return { notes, places, index: updateLinkIndex(index, fileMeta, allPaths, places) };
+  const fileMeta = new LastingMap(
+    notes.files.flatMap(({ path }): [string, FileMeta][] => {
+      const meta = said.get(path);
+      return meta ? [[path, resolveLinks(path, meta, notes, index.fileMeta.get(path))]] : [];
+    }),
+  );
+  const changedPaths = fileMeta.keysUnlike(index.fileMeta);
+  return { notes, places, index: updateLinkIndex(index, fileMeta, changedPaths, places) };
 }
 
 /** The files stand as in the study's tree, so that the window finds the same note for a link. */

@@ -27,25 +27,38 @@ export interface FileMeta {
 /** What the notes and canvases of a study say, and what follows from it. */
 export interface LinkIndex {
   /** By path, in the order of the study's tree: folders first, then by name. */
-  fileMeta: Map<string, FileMeta>;
+  fileMeta: ReadonlyMap<string, FileMeta>;
   /** The links that lead to a path, in the order of the files that hold them. */
-  backlinks: Map<string, LinkRef[]>;
+  backlinks: ReadonlyMap<string, LinkRef[]>;
   /** The notes that carry a tag, in the order of the tree. */
-  tagMap: Map<string, string[]>;
+  tagMap: ReadonlyMap<string, string[]>;
 }
 
 /** The link index as the window gets it: each map as its list of keys and values. */
 export interface LinkIndexSnapshot {
+  /** The index that the lists are made from, which spares its reader to make it again. */
+  index?: LinkIndex;
   fileMeta: [path: string, meta: FileMeta][];
   backlinks: [path: string, links: LinkRef[]][];
   tagMap: [tag: string, paths: string[]][];
 }
 
-/** A piece of a snapshot on its way to the window: what it doesn't know yet of one of the lists. */
+/** A piece of the index on its way to the window, which finds backlinks and tags by itself. */
 export interface LinkIndexPortion {
-  list: keyof LinkIndexSnapshot;
-  /** All keys of the list in their order, unless the window has them like this. */
-  keys: string[] | null;
-  /** Those entries that are new or say something else. */
-  entries: [key: string, value: unknown][];
+  /** Every note and canvas in the order of the tree, unless the window has this list. */
+  paths: string[] | null;
+  /** Files that are new or say something else. */
+  files: SentFile[];
+  /** Whether the window then knows everything. */
+  isLast: boolean;
 }
+
+/** What a file says, in few letters. A `place` stands for the path there in the list of all paths. */
+export interface SentFile {
+  place: number;
+  /** `null` when the file can't be read any more. */
+  meta: (Omit<FileMeta, "links"> & { links: SentLink[] }) | null;
+}
+
+/** `leadsTo` is a place, or the path of a file that is not among the study's. */
+export type SentLink = [target: string, alias: string | null, leadsTo: number | string | null];
