@@ -1,0 +1,91 @@
+import type { TranslationInfo } from "../../../shared/bible/records";
+import type { LinkIndexService } from "../../links/service";
+import type { EditHookContext } from "./edit-hooks";
+
+/** What a model has sent for a call: an object, with members of any type. */
+export type ToolArguments = Record<string, unknown>;
+
+/** How a call ended. */
+export interface ToolExecution {
+  /** Whether it did what was asked. Finding nothing is no failure. */
+  ok: boolean;
+  /** For the model. */
+  result: string;
+  /** One line for the window. */
+  summary: string;
+}
+
+/** How a tool tells of a failure that was to be expected, such as a path that leads nowhere. */
+export class ToolError extends Error {
+  override readonly name = "ToolError";
+  /** What the model is told, so that it can do better. */
+  readonly modelMessage: string;
+  /** One line for the window. */
+  readonly summary: string;
+
+  constructor(modelMessage: string, summary: string) {
+    super(modelMessage);
+    this.modelMessage = modelMessage;
+    this.summary = summary;
+  }
+}
+
+/** What a tool gets besides its arguments; the same for all calls of a run. */
+export interface ToolContext {
+  /** Absolute; empty when no study is open. */
+  studyRoot: string;
+  graph: LinkIndexService;
+  /** Id of the person's reading translation, in lower case. */
+  activeTranslation: string;
+  availableTranslations: TranslationInfo[];
+}
+
+/** What a tool works on. Only "bible" and "editor" do without an open study. */
+type ToolKind = "fs" | "bible" | "graph" | "graph-mutate" | "editor";
+
+/** "read" may run beside other reading calls, "sequential" runs alone. */
+export type ParallelGroup = "read" | "sequential";
+
+/** One tool: how it reads its arguments, and what it does. */
+export interface AiToolModule<Parsed = unknown> {
+  /** Its name in the catalogue. */
+  name: string;
+  kind: ToolKind;
+  parallelGroup: ParallelGroup;
+  /** Looks at the arguments alone: it also runs before the person has allowed the call. */
+  parse(args: ToolArguments): Parsed;
+  /** Fails with a `ToolError`. */
+  execute(
+    parsed: Parsed,
+    context: ToolContext,
+    hookContext: EditHookContext,
+  ): Promise<ToolExecution>;
+  /** What the call would do, for the person who is to allow it. Changes nothing. */
+  preview?(parsed: Parsed, context: ToolContext): ToolPreview | Promise<ToolPreview>;
+}
+
+export interface ToolPreview {
+  preview: string;
+}
+
+/** The tools that can run, by their names. */
+class ToolRegistry {
+  #modules = new Map<string, AiToolModule>();
+
+  register(module: AiToolModule): void {
+    if (this.#modules.has(module.name)) {
+      throw new Error(`Duplicate AI tool registration: ${module.name}`);
+    }
+    this.#modules.set(module.name, module);
+  }
+
+  get(name: string): AiToolModule | undefined {
+    return this.#modules.get(name);
+  }
+
+  groupOf(name: string): ParallelGroup {
+    return this.get(name)?.parallelGroup ?? "sequential";
+  }
+}
+
+export const toolRegistry = new ToolRegistry();
