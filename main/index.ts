@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { registerAiHandlers } from "./ai/handlers";
 import { registerAttachmentProtocol } from "./assets/handlers";
 import { registerBibleHandlers } from "./bible/handlers";
 import { registerAppInfoHandlers } from "./frame/app-info";
@@ -31,6 +32,7 @@ export function startBackEnd(): void {
   registerLexiconHandlers();
   registerClipboardHandlers();
   registerAppInfoHandlers();
+  registerAiHandlers();
   registerAttachmentProtocol();
   registerMenuHandlers();
   allHandlersReady();

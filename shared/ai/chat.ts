@@ -81,6 +81,8 @@ export type AiChatEvent = { conversationId: string } & (
 export interface TokenUsage {
   inputTokens?: number;
   outputTokens?: number;
+  /** What the last turn alone has read: so full is the model's context by now. */
+  contextTokens?: number;
 }
 
 export type ToolApprovalDecision = "approve" | "decline";

@@ -1,0 +1,41 @@
+import type { ChatRequest } from "../../shared/ai/chat";
+import { declineApprovalsFor } from "./approvals";
+import { runChat } from "./chat-loop";
+import { emit } from "./events";
+
+/** What ends the run of each conversation that has one. */
+const inFlight = new Map<string, AbortController>();
+
+/** Answers a request of the window, in place of what still runs for the same conversation. */
+export async function startChat(request: ChatRequest): Promise<void> {
+  const { conversationId } = request;
+  cancelChat(conversationId);
+  const abort = new AbortController();
+  inFlight.set(conversationId, abort);
+  try {
+    await runChat(request, abort.signal);
+  } catch (error) {
+    const { name, message } = error instanceof Error ? error : { name: "", message: String(error) };
+    if (abort.signal.aborted || name === "AbortError") {
+      emit({ kind: "done", conversationId, stopReason: "cancelled" });
+    } else {
+      emit({ kind: "error", conversationId, message, retryable: true });
+      emit({ kind: "done", conversationId, stopReason: "error" });
+    }
+  } finally {
+    if (inFlight.get(conversationId) === abort) inFlight.delete(conversationId);
+  }
+}
+
+/** Ends the run of a conversation. Tools that have begun go on to their end. */
+export function cancelChat(conversationId: string): void {
+  const abort = inFlight.get(conversationId);
+  if (!abort) return;
+  abort.abort();
+  declineApprovalsFor(conversationId); // the run waits for no one any more
+}
+
+/** Nobody is left to read an answer or to allow anything. */
+export function cleanupAfterRendererGone(): void {
+  for (const conversationId of inFlight.keys()) cancelChat(conversationId);
+}
