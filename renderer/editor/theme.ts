@@ -6,10 +6,13 @@ import { listMark } from "./markdown";
 /** The blue of wiki links, as whatever can be followed looks alike. */
 const LINK_COLOR = "var(--color-codex-link)";
 
+/** The dock lies on the text's lower edge. What is written or found stays so far above that, in px. */
+const DOCK_MARGIN = 64;
+
 /** What all views share. The classes of the decorations have their styles in editor.css. */
 export function makeTheme(sourceMode: boolean) {
   const fontFamily = sourceMode ? "var(--font-source)" : "var(--font-note)";
-  return EditorView.theme(
+  const theme = EditorView.theme(
     {
       "&": {
         height: "100%",
@@ -23,7 +26,8 @@ export function makeTheme(sourceMode: boolean) {
         fontFamily,
         overflowY: "auto",
         scrollbarGutter: "stable", // the column stands still when a note gets long
-        padding: "32px 56px 120px",
+        padding: "32px var(--note-margin) 120px",
+        scrollPaddingBottom: `${DOCK_MARGIN}px`, // for cells: the browser scrolls to them
       },
       ".cm-content": {
         caretColor: "var(--color-codex-accent-strong)",
@@ -45,6 +49,7 @@ export function makeTheme(sourceMode: boolean) {
     },
     { dark: true },
   );
+  return [theme, EditorView.scrollMargins.of(() => ({ bottom: DOCK_MARGIN }))];
 }
 
 const heading = (level: 1 | 2 | 3 | 4 | 5 | 6) => tags[`heading${level}`];

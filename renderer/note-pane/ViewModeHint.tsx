@@ -1,4 +1,6 @@
+import { useRef } from "react";
 import { commandKeys } from "../ui/command-keys";
+import { useIsUnderDock } from "../ui/dock-ground";
 import type { ViewMode } from "./note-views";
 import styles from "./ViewModeHint.module.css";
 
@@ -8,11 +10,15 @@ const VIEW_MODE_LABEL: Record<ViewMode, string> = {
   reading: "Reading",
 };
 
-/** Names the mode in a corner of the view, and the key that changes it. */
+/** Names the mode in a corner of the view, and the key that changes it, unless the dock lies there. */
 export function ViewModeHint({ mode }: { mode: ViewMode }) {
+  const wordsRef = useRef<HTMLSpanElement>(null);
+  const isUnderDock = useIsUnderDock(wordsRef);
   return (
     <div className={styles.hint} aria-hidden="true">
-      {VIEW_MODE_LABEL[mode]} · Press <kbd>{commandKeys("view:cycle-mode")}</kbd> to switch view
+      <span ref={wordsRef} hidden={isUnderDock}>
+        {VIEW_MODE_LABEL[mode]} · Press <kbd>{commandKeys("view:cycle-mode")}</kbd> to switch view
+      </span>
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { type ComponentType, memo, useState } from "react";
 import type { LeftSidebarPanel } from "../../shared/workspace";
+import { dockRef } from "../ui/dock-ground";
 import {
   AiIcon,
   BibleIcon,
@@ -62,6 +63,7 @@ export const MacDock = memo(function MacDock(props: MacDockProps) {
 
   return (
     <div
+      ref={dockRef}
       className={styles.dock}
       data-beside-sidebar={props.sidebarOpen || undefined}
       role="toolbar"

@@ -4,6 +4,7 @@ import { formatVerseSpec } from "../../../shared/bible/verse-texts";
 import { getVerseNotes } from "../../notes/verse-backlinks";
 import { getUserHeatScalar } from "../../notes/verse-heat";
 import { useContextMenu } from "../../ui/context-menu/useContextMenu";
+import { DOCK_ROOM } from "../../ui/dock-ground";
 import { VirtualList } from "../../ui/list/VirtualList";
 import { highlightOf } from "../highlights";
 import { SelectionBar } from "../SelectionBar";
@@ -147,6 +148,7 @@ function HitList({
           items={hits}
           keyOf={keyOf}
           rowHeight={ROW_HEIGHT}
+          roomBelow={DOCK_ROOM}
           renderRow={drawHit}
         />
       </div>

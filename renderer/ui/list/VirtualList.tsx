@@ -21,6 +21,8 @@ interface VirtualListProps<Item> {
   keyOf: (item: Item) => string;
   /** About how high a row is, in px; it may turn out otherwise. */
   rowHeight: number;
+  /** How much stays free below the last row, in px, and below the one that the keys have reached. */
+  roomBelow?: number;
   /** Draws a row around one button, which takes the `tabIndex`. */
   renderRow: (item: Item, tabIndex: 0 | -1) => ReactNode;
 }
@@ -34,6 +36,7 @@ export function VirtualList<Item>({
   items,
   keyOf,
   rowHeight,
+  roomBelow = 0,
   renderRow,
 }: VirtualListProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
@@ -47,6 +50,8 @@ export function VirtualList<Item>({
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
     getItemKey,
+    paddingEnd: roomBelow,
+    scrollPaddingEnd: roomBelow,
     // The row with the focus stays when it is scrolled out of view, else the focus would be lost.
     rangeExtractor: (range) => {
       const inView = defaultRangeExtractor(range);
