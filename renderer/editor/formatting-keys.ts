@@ -11,15 +11,21 @@ export function makeFormattingKeymap(): readonly KeyBinding[] {
   ];
 }
 
-/** Puts marks round the selection, or takes them away where it has them already. */
+/**
+ * Puts marks round the selection, or takes them away where it has them already. Behind the last word
+ * between them the caret goes on outside.
+ */
 export function wrapOrToggleCommand(
   before: string,
   after: string,
   placeholder: string,
 ): StateCommand {
   return ({ state, dispatch }) => {
-    const unwrapped = unwrapSelection(state, before, after);
-    dispatch(state.update(unwrapped ?? wrapSelection(state, before, after, placeholder)));
+    const change =
+      stepOverMark(state, before, after) ??
+      unwrapSelection(state, before, after) ??
+      wrapSelection(state, before, after, placeholder);
+    dispatch(state.update(change));
     return true;
   };
 }
@@ -53,4 +59,36 @@ function unwrapSelection(
     changes: { from, to, insert: inner },
     selection: { anchor: from, head: from + inner.length },
   };
+}
+
+/** Goes behind the mark at the caret when it ends what began before the caret; `null` otherwise. */
+function stepOverMark(state: EditorState, before: string, after: string): TransactionSpec | null {
+  const { head, empty } = state.selection.main;
+  const { from, text } = state.doc.lineAt(head);
+  const isAtEnd = before === after ? isAtClosingMark : isAtClosingTag;
+  if (!empty || !isAtEnd(text, head - from, after, before)) return null;
+  return { selection: { anchor: head + after.length }, scrollIntoView: true };
+}
+
+function isAtClosingTag(text: string, place: number, after: string, before: string): boolean {
+  const opening = text.slice(0, place).lastIndexOf(before);
+  const inner = text.slice(opening + before.length, place);
+  return opening >= 0 && inner !== "" && !inner.includes(after) && text.startsWith(after, place);
+}
+
+/** For marks that begin and end with the same signs, which pair off from the line's start. */
+function isAtClosingMark(text: string, place: number, mark: string): boolean {
+  // One asterisk of two is no mark of its own, but one of three is.
+  const hasMark = (signs: string) =>
+    signs[0] === mark[0] && (mark.length === 1 ? signs.length % 2 === 1 : signs.length > 1);
+  let isOpen = false;
+  for (const { 0: signs, index } of text.matchAll(/\\.|\*+|~+/g)) {
+    const end = index + signs.length;
+    if (end > place) {
+      return isOpen && index <= place && hasMark(signs) && hasMark(signs.slice(place - index));
+    }
+    const isBetweenBlanks = /^\s*$/.test((text[index - 1] ?? "") + (text[end] ?? "")); // as in a list
+    if (hasMark(signs) && !isBetweenBlanks) isOpen = !isOpen;
+  }
+  return false;
 }

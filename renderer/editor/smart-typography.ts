@@ -1,7 +1,13 @@
 import { isolateHistory } from "@codemirror/commands";
-import { EditorState, type Text, type Transaction, type TransactionSpec } from "@codemirror/state";
+import {
+  EditorState,
+  type StateCommand,
+  type Text,
+  type Transaction,
+  type TransactionSpec,
+} from "@codemirror/state";
 import type { Holder } from "./holder";
-import { posInsideCode } from "./markdown";
+import { findPlainPart } from "./plain-parts";
 
 /** Turns straight quotes, double hyphens and triple dots into the proper characters as one types. */
 export function smartTypographyFilter(isOn: Holder<boolean>) {
@@ -18,8 +24,38 @@ export function smartTypographyFilter(isOn: Holder<boolean>) {
 export function closeBracketsBesideTypography(isOn: Holder<boolean>) {
   const withoutQuotes = [{ closeBrackets: { brackets: ["(", "[", "{"] } }];
   return EditorState.languageData.of((state, position) =>
-    isOn.current && !posInsideCode(state, position) ? withoutQuotes : [],
+    isOn.current && findPlainPart(state, position) !== "code" ? withoutQuotes : [],
   );
+}
+
+/** Of nothing but these a divider is made, and the line below the head of a table. */
+const RULE_RE = /^[—\-|:\s]+$/;
+
+/**
+ * Enter behind a line of dashes: where hyphens were typed for a divider, a table or front matter, they
+ * come back together with the break.
+ */
+export function startLineBelowRule(isOn: Holder<boolean>): StateCommand {
+  return ({ state, dispatch }) => {
+    const { ranges, main } = state.selection;
+    const { from, to, text } = state.doc.lineAt(main.head);
+    const isBehindLine = main.empty && state.sliceDoc(main.head, to).trim() === "";
+    if (!isOn.current || ranges.length > 1 || !isBehindLine || !text.includes("—")) return false;
+    const hyphens = text.replaceAll("—", "--").trimEnd();
+    const isRule = RULE_RE.test(text) && (hyphens.split("-").length > 3 || hyphens.includes("|"));
+    if (!isRule || findPlainPart(state, main.head)) return false;
+    const indent = /^\s*/.exec(text)?.[0] ?? "";
+    const insert = state.toText(`${hyphens}\n${indent}`);
+    dispatch(
+      state.update({
+        changes: { from, to, insert },
+        selection: { anchor: from + insert.length },
+        scrollIntoView: true,
+        userEvent: "input",
+      }),
+    );
+    return true;
+  };
 }
 
 /** An input method needs its text as it has written it. */
@@ -40,7 +76,10 @@ function substitute({ startState, changes }: Transaction): TransactionSpec | nul
   });
   for (const { from, to, character } of typed) {
     const better = findBetter(doc, from, character);
-    if (!better || posInsideCode(startState, from)) continue;
+    if (!better) continue;
+    const part = findPlainPart(startState, from);
+    // No address holds a double quote: it ends the words that the address is quoted with.
+    if (part === "code" || (part === "address" && character !== '"')) continue;
     const start = from - better.replaced;
     return {
       changes: { from: start, to, insert: better.text },
