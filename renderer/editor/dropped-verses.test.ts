@@ -8,14 +8,9 @@ test.each([
     "stands apart from the text around it",
     "One\nTwo",
     { target: ".cm-line >> nth=0", side: "end" },
-    `One\n\n${QUOTE}\n\n\nTwo`,
+    `One\n\n${QUOTE}\n\nTwo`,
   ],
-  [
-    "needs no more than an empty last line",
-    "One\n",
-    { target: ".cm-line >> nth=1", side: "end" },
-    `One\n${QUOTE}\n`,
-  ],
+  ["ends a note", "One\n", { target: ".cm-line >> nth=1", side: "end" }, `One\n\n${QUOTE}\n`],
   [
     "keeps out of the hidden front matter",
     "---\na: 1\n---\nOne",

@@ -1,12 +1,8 @@
 import type { Extension } from "@codemirror/state";
 import { dropCursor, EditorView } from "@codemirror/view";
 import { hasVerses, readVerseQuote } from "../scripture/verse-drag";
-import {
-  findFrontmatterRange,
-  frontmatterHidePlugin,
-  startLineBelowFrontmatter,
-} from "./frontmatter";
-import { insertBlock } from "./text-operations";
+import { startLineBelowFrontmatter } from "./frontmatter";
+import { insertQuote } from "./quotes";
 
 /** Verses dragged from the Bible become a quote on lines of its own, where they are dropped. */
 export const droppedVerses: Extension = [
@@ -31,11 +27,7 @@ export const droppedVerses: Extension = [
 
 function insertAtPoint(view: EditorView, quote: string, point: { x: number; y: number }): void {
   startLineBelowFrontmatter(view);
-  // Above the first line lies hidden front matter, which takes no text.
-  const hidden = view.plugin(frontmatterHidePlugin) && findFrontmatterRange(view.state.doc);
-  const textStart = hidden ? hidden.to + 1 : 0;
-  const at = Math.max(view.posAtCoords(point, false), textStart);
-  const insertion = insertBlock(view.state, quote, undefined, { from: at, to: at });
+  const insertion = insertQuote(view.state, quote, view.posAtCoords(point, false));
   view.dispatch({ ...insertion, userEvent: "input.drop" });
   view.focus();
 }

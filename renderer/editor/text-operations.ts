@@ -1,4 +1,4 @@
-import type { EditorState, Line, SelectionRange, TransactionSpec } from "@codemirror/state";
+import type { EditorState, Line, TransactionSpec } from "@codemirror/state";
 import { withPlainLineEnds } from "../../shared/line-ends";
 import { listDifferences } from "../notes/differences";
 
@@ -82,9 +82,9 @@ export function insertBlock(
   state: EditorState,
   text: string,
   caretOffset?: number,
-  { from, to }: Pick<SelectionRange, "from" | "to"> = state.selection.main,
 ): TransactionSpec {
   const { doc } = state;
+  const { from, to } = state.selection.main;
   const first = doc.lineAt(from);
   const isBehindText = first.length > 0 && from > first.from;
   const isBeforeText = to < doc.length && doc.lineAt(to).length > 0;

@@ -27,15 +27,19 @@ export function findInsertTarget(
   return notes.find(({ groupId }) => groupId === lastEditorGroupId) ?? notes[0] ?? null;
 }
 
-/** For every group the name of the note that its reader can put verses into. */
+/**
+ * For every group the name of the note that its reader can put verses into. One that has no editor on
+ * the screen, as it is shown as a page, takes none.
+ */
 export function listInsertTargetLabels(
   root: PaneNode,
   lastEditorGroupId: string | null,
+  editors: ReadonlyMap<string, unknown>,
 ): ReadonlyMap<string, string> {
   return new Map(
     walkGroups(root).flatMap(({ id }) => {
       const target = findInsertTarget(root, id, lastEditorGroupId);
-      return target ? [[id, target.label] as const] : [];
+      return target && editors.has(target.groupId) ? [[id, target.label] as const] : [];
     }),
   );
 }

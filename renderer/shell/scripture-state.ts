@@ -25,6 +25,7 @@ interface ScriptureStateDeps {
   activeTopic: Store<string | null>;
   /** The group in which a note was focused last. */
   lastEditorGroup: Store<string | null>;
+  views: Pick<NoteViews, "editors">;
   storage: Pick<Storage, "getItem">;
 }
 
@@ -39,6 +40,7 @@ export function followForScripture({
   linkIndex,
   activeTopic,
   lastEditorGroup,
+  views,
   storage,
 }: ScriptureStateDeps): void {
   let studyPath: string | null = null;
@@ -57,7 +59,11 @@ export function followForScripture({
   function followPanes(): void {
     const { root } = workspace.getState();
     forgetClosedTabs(root);
-    const labels = listInsertTargetLabels(root, lastEditorGroup.getState());
+    const labels = listInsertTargetLabels(
+      root,
+      lastEditorGroup.getState(),
+      views.editors.getState(),
+    );
     const before = scripture.getState().insertTargetLabels;
     if (!isSame(labels, before)) scripture.update({ insertTargetLabels: labels });
   }
@@ -80,6 +86,7 @@ export function followForScripture({
   addEventListener("storage", showHighlights); // another page has changed something
   workspace.subscribe(followPanes);
   lastEditorGroup.subscribe(followPanes);
+  views.editors.subscribe(followPanes);
   activeTopic.subscribe(followTopic);
   linkIndex.subscribe(followNotes);
   studyNotes.subscribe(() => {

@@ -112,8 +112,7 @@ export function createVerses({
         pushToast({ kind: "error", message: "Couldn't reach the editor in the other pane." });
         return;
       }
-      editor.insertBlock(quoteVerses(ref, verses));
-      editor.focus();
+      editor.insertQuote(quoteVerses(ref, verses));
       const message = `Inserted ${formatVerseSpec(ref)} into "${target.label}"`;
       pushToast({ kind: "success", message });
     },
