@@ -46,7 +46,6 @@ function ModalLayer({
   children,
 }: Omit<ModalProps, "open">) {
   const layerRef = useRef<HTMLDivElement>(null);
-  useBorrowedFocus(layerRef);
   useTopLayer({
     hearKey(event) {
       onKeyDown?.(event);
@@ -57,6 +56,7 @@ function ModalLayer({
       } else if (event.key === "Tab") keepFocusInside(event, layerRef.current);
     },
   });
+  useBorrowedFocus(layerRef); // once the layer stands, which remembers what had the focus
 
   function closeFromBackdrop(event: MouseEvent) {
     if (event.target !== event.currentTarget) return;

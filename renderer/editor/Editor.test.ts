@@ -152,8 +152,8 @@ test("live preview shows a page, source mode the Markdown", async () => {
 
   await setProps({ text, sourceMode: true });
   expect(await readLines(page)).toEqual(EVERYTHING.map(([markdown]) => markdown));
-  await press(page, "x"); // the new view has the focus
-  expect(await readText(page)).toBe(`x${text}`);
+  await press(page, "x"); // the new view has the focus, and its caret is in the same place
+  expect(await readText(page)).toBe(`${text}x`);
 });
 
 test("callouts are boxes, and show their marks at the caret", async () => {

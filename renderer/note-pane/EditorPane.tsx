@@ -1,4 +1,11 @@
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import {
+  type RefObject,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import type { NavHistoryEntry, TabPath } from "../../shared/workspace";
 import { Editor } from "../editor/Editor";
 import type { EditorHandle } from "../editor/editor-handle";
@@ -7,6 +14,7 @@ import type { OpenNote } from "../notes/open-note";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSettings } from "../stores/settings";
 import { useStore } from "../stores/store";
+import { findPageFocus, whenUncovered } from "../ui/top-layer";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import type { TabContent } from "../workspace/reducer";
 import styles from "./EditorPane.module.css";
@@ -82,6 +90,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
   const { settings } = useSettings();
   const mode = useStore(views.mode);
   const focusRequest = useStore(views.focusRequest);
+  const paneRef = useRef<HTMLDivElement>(null);
   const titleRef = useRef<HTMLTextAreaElement>(null);
   const editorRef = useRef<EditorHandle>(null);
   const pageRef = useRef<PageHandle>(null);
@@ -110,7 +119,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
 
   const isNewRef = useRef(true);
   useEffect(() => {
-    const left = isNewRef.current ? findLeftEditor(note, groupId, mode === "source") : null;
+    const left = isNewRef.current ? findLeftEditor(note, groupId) : null;
     isNewRef.current = false;
     if (pendingRestore?.path !== path || !editorRef.current) return;
     const { cursor, scrollTop } = pendingRestore;
@@ -122,17 +131,25 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
 
   useEffect(() => {
     if (!isFocused || focusRequest?.path !== path) return;
-    // Later, as a menu or dialog that closes gives the focus back first.
-    const timer = setTimeout(() => {
-      const part = views.takeFocusRequest(path);
-      if (part === "title") titleRef.current?.select();
-      if (part === "text") focusText();
+    return whenUncovered(() => {
+      const request = views.takeFocusRequest(path);
+      const focus = findPageFocus();
+      const isElsewhere = focus !== request?.from && !paneRef.current?.contains(focus);
+      if (focus && isElsewhere) return; // the person wants it there by now
+      if (request?.part === "title") titleRef.current?.select();
+      if (request?.part === "text") focusText();
     });
-    return () => clearTimeout(timer);
   }, [isFocused, focusRequest, path, views, focusText]);
 
+  // What had the focus may have gone with the last view, tab or study, or below a dialog.
+  const takeFreeFocus = useEffectEvent(() => {
+    if (isFocused && !findPageFocus()) focusText();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the other mode has another view
+  useEffect(() => whenUncovered(() => takeFreeFocus()), [mode]);
+
   return (
-    <div className={styles.pane}>
+    <div ref={paneRef} className={styles.pane}>
       <SaveProblemBar note={note} actions={inputs.saveProblemActions} />
       {!isReading && (
         <div className={`cm-above-text ${styles.head}`}>
@@ -158,8 +175,8 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
         {isReading ? (
           <ReadingView
             ref={takePage}
-            place={`${groupId} ${note.id}`}
             note={note}
+            pane={groupId}
             text={text}
             studyPath={inputs.getStudyPath()}
             onOpenWikilink={(link, { newTab }) => inputs.onOpenWikilink(groupId, link, newTab)}

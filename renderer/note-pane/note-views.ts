@@ -13,6 +13,8 @@ export interface NoteFocusRequest {
   id: number;
   /** The title comes with its text selected, to be typed over. */
   part: "title" | "text";
+  /** What had the focus then. The request lapses when the person has put it elsewhere. */
+  from: Element | null;
 }
 
 /** What belongs to the views of all open notes. */
@@ -26,6 +28,11 @@ export class NoteViews {
   #pages = new Map<string, PageHandle>();
   #hasChosenMode = false;
   #lastTakenId = 0;
+  #findFocus: () => Element | null;
+
+  constructor(findFocus: () => Element | null = () => null) {
+    this.#findFocus = findFocus;
+  }
 
   /** Starts with what the settings say, once they are read, unless a mode was chosen before. */
   startInSourceMode = (): void => {
@@ -61,12 +68,12 @@ export class NoteViews {
   /** Has the note itself take the focus, so that the keys go on there. */
   requestTextFocus = (path: TabPath): void => this.#requestFocus(path, "text");
 
-  /** The part of a note that is asked to take the focus. Asking this is acting on it: nobody else will. */
-  takeFocusRequest = (path: TabPath): NoteFocusRequest["part"] | null => {
+  /** What a note is asked to give the focus to. Asking this is acting on it: nobody else will. */
+  takeFocusRequest = (path: TabPath): NoteFocusRequest | null => {
     const request = this.focusRequest.getState();
     if (request?.path !== path || request.id === this.#lastTakenId) return null;
     this.#lastTakenId = request.id;
-    return request.part;
+    return request;
   };
 
   /** Names the editor that a group shows, or `null` when it goes. */
@@ -102,6 +109,6 @@ export class NoteViews {
 
   #requestFocus(path: TabPath, part: NoteFocusRequest["part"]): void {
     const id = (this.focusRequest.getState()?.id ?? 0) + 1;
-    this.focusRequest.setState({ path, id, part });
+    this.focusRequest.setState({ path, id, part, from: this.#findFocus() });
   }
 }

@@ -4,11 +4,12 @@ import { mountComponent } from "../../test/harness/component";
 import type { EditableNote } from "../notes/editor-port";
 
 test("a view that is built anew in the same place shows its note once", async () => {
-  const props = { note: {} as EditableNote, studyPath: "/s", onOpenWikilink() {} };
+  const note = { id: "note-1" } as EditableNote;
+  const props = { note, studyPath: "/s", onOpenWikilink() {} };
   const { page, setProps } = await mountComponent(() => import("./ReadingView"), "ReadingView", {
-    props: { ...props, place: "first", text: "One" },
+    props: { ...props, pane: "first", text: "One" },
     api: { settings: { read: async () => defaultSettings(), write: async () => {} } },
   });
-  await setProps({ ...props, place: "second", text: "Two" });
+  await setProps({ ...props, pane: "second", text: "Two" });
   expect(await page.getByRole("article").textContent()).toBe("Two");
 });

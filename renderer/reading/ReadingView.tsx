@@ -2,6 +2,7 @@ import {
   type CSSProperties,
   type MouseEvent,
   type Ref,
+  useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
@@ -9,6 +10,7 @@ import {
 } from "react";
 import { api } from "../api";
 import type { EditableNote } from "../notes/editor-port";
+import { findTopLine, keepTopLine } from "../notes/top-lines";
 import { useSettings } from "../stores/settings";
 import { tryWithToast } from "../ui/toasts";
 import { attachmentPath } from "./attachments";
@@ -17,7 +19,12 @@ import { renderBlocks } from "./markdown";
 import { NotePage, type PagePosition } from "./page";
 import { OUTSIDE_ADDRESS_RE } from "./page-blocks";
 import "./reading.css";
-import { lineWithoutPageMarkers, readChapterMeta, stripPageMarkers } from "./text-filters";
+import {
+  lineWithoutPageMarkers,
+  lineWithPageMarkers,
+  readChapterMeta,
+  stripPageMarkers,
+} from "./text-filters";
 
 /** What the window can do with a note that is read. */
 export interface PageHandle {
@@ -27,9 +34,9 @@ export interface PageHandle {
 }
 
 interface ReadingViewProps {
-  /** Names the note in its pane, for as long as the view lives: one's place in it is kept under it. */
-  place: string;
   note: EditableNote;
+  /** Names the pane: when it returns to the note, one goes on where one was. */
+  pane: string;
   /** The note's text as of the last pause in typing. */
   text: string;
   studyPath: string;
@@ -37,12 +44,12 @@ interface ReadingViewProps {
   ref?: Ref<PageHandle>;
 }
 
-/** Where one was reading, by place. */
-const positions = new Map<string, PagePosition>();
+/** Where one was reading, by pane and note. More exact than the line, while that is the same. */
+const positions = new Map<string, PagePosition & { topLine: number }>();
 
 /** A note as a page to read. It fills its parent. */
 export function ReadingView(props: ReadingViewProps) {
-  const { place, note, text, studyPath, onOpenWikilink, ref } = props;
+  const { note, pane, text, studyPath, onOpenWikilink, ref } = props;
   const { editorFontSize, editorLineHeight } = useSettings().settings;
   const isChapter = useMemo(() => readChapterMeta(text), [text]);
   const blocks = useMemo(
@@ -64,14 +71,27 @@ export function ReadingView(props: ReadingViewProps) {
       },
     };
   }, [text, isChapter]);
+  const toPageLine = useEffectEvent((line: number) =>
+    isChapter ? lineWithoutPageMarkers(text, Math.floor(line)) : line,
+  );
+  const toNoteLine = useEffectEvent((line: number) =>
+    isChapter ? lineWithPageMarkers(text, Math.floor(line)) : line,
+  );
   useLayoutEffect(() => {
     if (!scrollerRef.current || !contentRef.current) return;
-    const page = new NotePage(scrollerRef.current, contentRef.current, positions.get(place));
+    const place = `${pane} ${note.id}`;
+    const topLine = findTopLine(note, pane);
+    const left = positions.get(place);
+    const start = left?.topLine === topLine ? left : toPageLine(topLine);
+    const page = new NotePage(scrollerRef.current, contentRef.current, start);
     pageRef.current = page;
     return () => {
-      positions.set(place, page.position);
+      if (!page.isMoved) return;
+      const topLine = toNoteLine(page.topLine);
+      positions.set(place, { ...page.position, topLine });
+      keepTopLine(note, pane, topLine);
     };
-  }, [place]);
+  }, [note, pane]);
   useLayoutEffect(() => pageRef.current?.show(blocks), [blocks]);
 
   function followLink(event: MouseEvent) {

@@ -14,6 +14,8 @@ export interface PageBlock {
   html: string;
   /** The line of the note that it begins with, counted from 0. */
   line: number;
+  /** The line after it. */
+  end: number;
 }
 
 /** A part of the page, and where the note's text goes on. */
@@ -58,7 +60,7 @@ export function renderBlocks(note: string, options: RenderOptions): PageBlock[] 
       at++;
     } else {
       const { html, end } = readBlock(lines, at, options);
-      blocks.push({ html, line: linesAbove + at });
+      blocks.push({ html, line: linesAbove + at, end: linesAbove + end });
       at = end;
     }
   }

@@ -21,11 +21,13 @@ export class NotePage {
   /** The element that scrolls, and the one in it that holds the blocks. */
   #scroller: HTMLElement;
   #content: HTMLElement;
-  /** Where to open the note; `null` once it is open. */
-  #start: PagePosition | null;
+  /** Where to open the note: a line, or the very place; `null` once it is open. */
+  #start: number | PagePosition | null;
   #blocks: PageBlock[] = [];
+  /** Where the scroller stands as long as nobody has moved it. */
+  #restingTop: number | null = null;
 
-  constructor(scroller: HTMLElement, content: HTMLElement, start = BEGINNING) {
+  constructor(scroller: HTMLElement, content: HTMLElement, start: number | PagePosition) {
     this.#scroller = scroller;
     this.#content = content;
     this.#start = start;
@@ -49,21 +51,37 @@ export class NotePage {
     return { block, offset: edge - (tops[block] ?? edge) };
   }
 
+  /** Whether the reader has left the place where the page was opened. */
+  get isMoved(): boolean {
+    return this.#scroller.scrollTop !== this.#restingTop;
+  }
+
+  /** The line at the upper edge, counted from 0, with the fraction of it that is scrolled out. */
+  get topLine(): number {
+    const { block, offset } = this.position;
+    const { line = 0, end = 0 } = this.#blocks[block] ?? {};
+    const height = this.#elements[block]?.offsetHeight ?? 0;
+    if (offset < 0 || height === 0) return 0;
+    return line + Math.min(offset / height, 0.999) * (end - line);
+  }
+
   /**
    * Shows a note as it reads now. The reader stays at their place, and what has not changed stays as it
    * is, but for the players: they begin anew.
    */
   show(blocks: PageBlock[]): void {
-    if (this.#start) {
+    if (this.#start !== null) {
       const start = this.#start;
       this.#start = null;
       this.#replaceChanged(blocks);
-      this.#goTo(start);
+      this.#openAt(start);
       this.#awaitPictures(start);
     } else {
+      const { isMoved } = this;
       const { block, offset } = this.position;
       const { end, growth } = this.#replaceChanged(blocks);
       this.#goTo({ block: block < end ? block : block + growth, offset });
+      if (!isMoved) this.#restingTop = this.#scroller.scrollTop;
     }
   }
 
@@ -71,6 +89,7 @@ export class NotePage {
   showLine(line: number): void {
     const block = this.#blocks.findLastIndex((block) => block.line <= line);
     this.#goTo(block < 0 ? BEGINNING : { block, offset: -JUMP_MARGIN });
+    this.#restingTop = null;
   }
 
   get #elements(): HTMLElement[] {
@@ -101,6 +120,20 @@ export class NotePage {
     return { end, growth };
   }
 
+  #openAt(start: number | PagePosition): void {
+    this.#goTo(typeof start === "number" ? this.#findLine(start) : start);
+    this.#restingTop = this.#scroller.scrollTop;
+  }
+
+  #findLine(topLine: number): PagePosition {
+    const block = this.#blocks.findLastIndex(({ line }) => line <= topLine);
+    const { line = 0, end = 0 } = this.#blocks[block] ?? {};
+    if (block < 0 || topLine === 0) return BEGINNING;
+    this.#goTo({ block, offset: 0 }); // which gives it its true height
+    const share = Math.min((topLine - line) / (end - line), 1);
+    return { block, offset: share * (this.#elements[block]?.offsetHeight ?? 0) };
+  }
+
   #goTo({ block, offset }: PagePosition): void {
     const elements = this.#elements;
     for (const near of elements.slice(Math.max(block - NEAR, 0), block + NEAR)) {
@@ -111,7 +144,7 @@ export class NotePage {
   }
 
   /** Keeps the page unseen for the moment until the pictures in view have their size. */
-  #awaitPictures(position: PagePosition): void {
+  #awaitPictures(start: number | PagePosition): void {
     const { top, bottom } = this.#scroller.getBoundingClientRect();
     const pictures = Array.from(this.#content.querySelectorAll("img")).filter((picture) => {
       const place = picture.getBoundingClientRect();
@@ -123,7 +156,7 @@ export class NotePage {
       const isReady = pictures.every(({ complete, naturalWidth }) => complete || naturalWidth > 0);
       if (isReady || performance.now() - begun > PICTURE_WAIT_MS) {
         this.#content.style.visibility = "";
-        this.#goTo(position);
+        this.#openAt(start);
       } else requestAnimationFrame(look);
     };
     if (pictures.length === 0) return;

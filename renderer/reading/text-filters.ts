@@ -41,6 +41,17 @@ export function lineWithoutPageMarkers(note: string, line: number): number {
   return stripPageMarkers(downToIt).split("\n").length - 1;
 }
 
+/** The way back: where a line without the page markers stands in the note. */
+export function lineWithPageMarkers(note: string, line: number): number {
+  let [first, last] = [line, note.split("\n").length - 1];
+  while (first < last) {
+    const middle = Math.ceil((first + last) / 2);
+    if (lineWithoutPageMarkers(note, middle) <= line) first = middle;
+    else last = middle - 1;
+  }
+  return first;
+}
+
 /** Takes a file's embeds out of a note, with and without a caption. What stood around them stays. */
 export function stripEmbedMarkup(note: string, target: string): string {
   const findEnd = makeSeeker(note, /[\]\n]/);

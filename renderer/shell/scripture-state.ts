@@ -1,5 +1,6 @@
 import type { BibleBook } from "../../shared/bible/records";
 import type { LinkIndex } from "../../shared/links/records";
+import type { NoteViews } from "../note-pane/note-views";
 import { makeTopicVerseFinder } from "../notes/topic-verses";
 import { parseHighlights, type VerseHighlightMap } from "../scripture/highlights";
 import { listInsertTargetLabels } from "../scripture/insert-target";

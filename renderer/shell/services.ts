@@ -12,6 +12,7 @@ import { onLastWords } from "../stores/last-words";
 import { Store } from "../stores/store";
 import { copyToClipboard } from "../ui/clipboard";
 import { pushToast } from "../ui/toasts";
+import { findPageFocus } from "../ui/top-layer";
 import type { PaneInputs } from "../workspace/panes/pane-inputs";
 import { findGroup } from "../workspace/tree";
 import { Workspace } from "../workspace/workspace";
@@ -49,7 +50,7 @@ export const linkIndex = new LinkIndexStore(api.linkIndex);
 /** The book table, empty until it has been read. */
 export const books = new Store<readonly BibleBook[]>([]);
 
-export const views = new NoteViews();
+export const views = new NoteViews(findPageFocus);
 export const dialogs = new Dialogs();
 export const fileOrder = new FileOrderKeeper(api.study);
 
@@ -138,8 +139,8 @@ export const commands = createCommands(
 
 /** Opens a note that was found by typing, which goes on there. */
 export async function openFoundFile(path: string): Promise<void> {
+  views.requestTextFocus(path); // now, as the person may turn to something else while it loads
   await opening.handleOpenFile(path);
-  views.requestTextFocus(path);
 }
 
 export const bible = createScripture({
@@ -189,7 +190,10 @@ export const outsideInputs: OutsideInputsDeps = {
 
 export const paneInputs: PaneInputs = {
   onFocusGroup: opening.handleFocusGroup,
-  onActivateTab: opening.handleActivateTab,
+  onActivateTab(groupId, path, isPressed) {
+    opening.handleActivateTab(groupId, path);
+    if (isPressed) views.requestTextFocus(path);
+  },
   onCloseTab: opening.handleCloseTab,
   onTogglePinTab: opening.handleTogglePinTab,
   onNavigateBack: opening.handleNavigateBack,

@@ -10,6 +10,10 @@ interface Layer {
 
 /** From the lowest to the one on top, which alone hears the keys. */
 const layers: Layer[] = [];
+/** What had the focus when the lowest of them came. */
+let coveredFocus: Element | null = null;
+/** What waits until there is none. */
+const waiting = new Set<() => void>();
 /** The one that the last key may have closed: Enter and Escape do that. */
 let leavingLayer: Layer | undefined;
 
@@ -24,16 +28,49 @@ export function useTopLayer(layer: Layer): void {
   );
 }
 
+/** What has the focus in the page, or gets it back from the dialogs above; `null` when nothing does. */
+export function findPageFocus(): Element | null {
+  const element = layers.length > 0 ? coveredFocus : document.activeElement;
+  return element?.isConnected && element !== document.body ? element : null;
+}
+
+/**
+ * Does something with the page's focus as soon as no dialog or menu is above it, and has given the
+ * focus back. Returns the way to give it up.
+ */
+export function whenUncovered(act: () => void): () => void {
+  let timer = setTimeout(look);
+  function look() {
+    if (layers.length === 0) act();
+    else waiting.add(lookAgain);
+  }
+  function lookAgain() {
+    timer = setTimeout(look); // another one may be about to take its place
+  }
+  return () => {
+    clearTimeout(timer);
+    waiting.delete(lookAgain);
+  };
+}
+
 function openLayer(layer: Layer): () => void {
   layers.at(-1)?.onCovered?.();
-  if (layers.length === 0) window.addEventListener("keydown", passKeyOn, { capture: true });
+  if (layers.length === 0) {
+    coveredFocus = document.activeElement;
+    window.addEventListener("keydown", passKeyOn, { capture: true });
+  }
   layers.push(layer);
   return () => {
     layers.splice(layers.indexOf(layer), 1);
     // Added anew where layers are left: what drops the repeats has to hear them first.
     window.removeEventListener("keydown", passKeyOn, { capture: true });
     if (leavingLayer === layer) dropRepeats();
-    if (layers.length > 0) window.addEventListener("keydown", passKeyOn, { capture: true });
+    if (layers.length > 0) {
+      window.addEventListener("keydown", passKeyOn, { capture: true });
+    } else {
+      for (const lookAgain of waiting) lookAgain();
+      waiting.clear();
+    }
   };
 }
 

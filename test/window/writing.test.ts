@@ -10,7 +10,7 @@ import { makeTemporaryFolder } from "../harness/temporary-folder";
 /** The machine may be busy. */
 const PATIENTLY = { timeout: 20_000 };
 
-/** The program with a study of one note, "Ruth", which one or two panes show. */
+/** The program with a study of one note, "Ruth", in one or two panes; with 0, one pane is empty. */
 async function openRuth(text: string, { panes = 1 } = {}) {
   const study = join(await makeTemporaryFolder(), "Study");
   const path = join(study, "Ruth.md");
@@ -18,8 +18,10 @@ async function openRuth(text: string, { panes = 1 } = {}) {
   await writeFile(path, text);
   const showRuth = () => ({ ...emptyTabGroup(), tabs: [path], activeTab: path });
   const root =
-    panes === 1
-      ? showRuth()
+    panes < 2
+      ? panes === 1
+        ? showRuth()
+        : emptyTabGroup()
       : {
           kind: "split",
           id: "split",
@@ -35,7 +37,8 @@ async function openRuth(text: string, { panes = 1 } = {}) {
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
   const editor = page.getByRole("textbox", { name: "Note text" });
-  await editor.first().click();
+  await page.getByRole("toolbar", { name: "Workspace dock" }).waitFor();
+  if (panes > 0) await page.locator(".cm-focused").waitFor(); // a study opens ready to go on in
   await page.keyboard.press("Control+End");
   const read = (name = "Ruth") => readFile(join(study, `${name}.md`), "utf8");
   return {
@@ -185,12 +188,170 @@ test("the window closes right after a key, and the key is saved", async () => {
 test("Ctrl+E goes through the modes wherever the focus is, one at a time", async () => {
   const { page, keys, expectFile } = await openRuth("# One", { panes: 2 });
   const hints = page.getByText(/Press Ctrl\+E to switch view/);
-  const readModes = async () => (await hints.allInnerTexts()).map((hint) => hint.split(" ")[0]);
+  const readModes = async () => (await hints.allTextContents()).map((hint) => hint.split(" ")[0]);
   await expect.poll(readModes, PATIENTLY).toEqual(["Live", "Live"]);
   for (const mode of ["Reading", "Source", "Live"]) {
     await keys.press("Control+e");
     await expect.poll(readModes, PATIENTLY).toEqual([mode, mode]);
   }
-  await keys.type("and two"); // the focus has come along
-  await expectFile("and two# One");
+  await keys.type(" and two"); // focus and caret have come along
+  await expectFile("# One and two");
+});
+
+test("the dock lies neither on the line that is written nor on the hint", async () => {
+  const { page, keys } = await openRuth("One");
+  await page.setViewportSize({ width: 720, height: 480 });
+  const hint = page.getByText(/Press Ctrl\+E to switch view/);
+  await expect.poll(() => hint.isVisible()).toBe(false);
+  await keys.type("\nand another".repeat(15));
+  const dock = await page.getByRole("toolbar", { name: "Workspace dock" }).boundingBox();
+  const line = await page.locator(".cm-line").last().boundingBox();
+  if (!dock || !line) throw new Error("Dock and line are to be seen");
+  expect(line.y + line.height).toBeLessThan(dock.y);
+
+  await page.getByRole("button", { name: "Hide right sidebar" }).click();
+  await expect.poll(() => hint.isVisible()).toBe(true);
+});
+
+test("each view of a note begins with the line that the last one showed", async () => {
+  const lines = Array.from(
+    { length: 80 },
+    (_, i) => `Line ${i}. ${"of many words ".repeat(i % 9)}`,
+  );
+  const rows = Array.from({ length: 40 }, (_, i) => `| Line ${80 + i}. | ${i} |`).join("\n");
+  const table = `| Name | Number |\n| --- | --- |\n${rows}`;
+  const { page, keys } = await openRuth(
+    `---\ntags: [a]\n---\n${lines.join("\n\n")}\n\n${table}\n\nAmen`,
+  );
+  const readTop = () =>
+    page.evaluate(() => {
+      const scroller = document.querySelector(".cm-scroller, .rv-container");
+      const edge = scroller?.getBoundingClientRect().top ?? 0;
+      const parts = Array.from(scroller?.querySelectorAll(".cm-line, .rv-prose > p, tr") ?? []);
+      const inView = parts.filter((part) => part.getBoundingClientRect().bottom > edge + 4);
+      const [, number] = /Line (\d+)/.exec(inView.map((part) => part.textContent).join("\n")) ?? [];
+      return Number(number);
+    });
+
+  await page.locator(".cm-scroller").evaluate((scroller) => scroller.scrollTo(0, 2000));
+  await page.waitForTimeout(100);
+  const top = await readTop();
+  expect(top).toBeGreaterThan(9);
+  for (const view of [".rv-prose", ".cm-content", ".cm-content"]) {
+    await keys.press("Control+e");
+    await page.locator(view).waitFor();
+    await expect.poll(readTop, { message: view }).toBe(top);
+  }
+  await keys.press("Control+e");
+  await page.getByRole("cell", { name: "Line 100." }).evaluate((cell) => cell.scrollIntoView());
+  for (const view of [".cm-content", ".cm-content", ".rv-prose"]) {
+    await keys.press("Control+e");
+    await page.locator(view).waitFor();
+    // A row as Markdown has not quite the height that it has in a table.
+    await expect
+      .poll(async () => Math.abs((await readTop()) - 100), { message: view })
+      .toBeLessThan(2);
+  }
+});
+
+test("one types on at once, wherever the note came from", async () => {
+  const { page, study, keys, expectFile } = await openRuth("One");
+  await writeFile(join(study, "Naomi.md"), "");
+  await keys.press("Control+p");
+  await keys.type("reading mode");
+  await keys.press("Enter");
+  await page.locator(".rv-container:focus").waitFor();
+  await keys.press("Control+p");
+  await keys.type("live preview");
+  await keys.press("Enter");
+  await page.locator(".cm-focused").waitFor();
+  await keys.type(" two");
+  await expectFile("One two");
+
+  await keys.press("Control+o");
+  await page.getByRole("option", { name: "Naomi" }).waitFor();
+  await keys.type("Naomi");
+  await keys.press("Enter");
+  await page.getByRole("tab", { name: "Naomi", selected: true }).waitFor();
+  await page.getByRole("tab", { name: "Ruth" }).click();
+  await page.locator(".cm-focused", { hasText: "One two" }).waitFor();
+  await keys.type(" three");
+  await expectFile("One two three");
+
+  await page.getByRole("tab", { name: "Ruth" }).focus();
+  await keys.press("ArrowRight");
+  await keys.press("Enter");
+  await page.getByRole("tab", { name: "Naomi", selected: true }).waitFor();
+  await keys.press("ArrowLeft"); // still goes through the tabs
+  await keys.press("Enter");
+  await page.getByRole("tab", { name: "Ruth", selected: true }).waitFor();
+});
+
+test("a note that is still loading leaves the keyboard to the switcher", async () => {
+  const { page, study, keys, read, expectFile } = await openRuth("One", { panes: 0 });
+  await writeFile(join(study, "Naomi.md"), "");
+  const switcher = page.getByRole("dialog", { name: "Go to file…" });
+  const open = async (name: string) => {
+    await keys.press("Control+o");
+    await page.getByRole("option", { name }).waitFor();
+    await keys.type(name);
+    await keys.press("Enter");
+    await switcher.waitFor({ state: "detached" });
+  };
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(/EditorPane.*\.js/, async (route) => {
+    await released;
+    await route.continue();
+  });
+  await open("Naomi");
+  await keys.press("Control+o");
+  await switcher.waitFor();
+  release();
+  await page.locator(".cm-content").waitFor();
+  await page.waitForTimeout(200);
+  await keys.type("Ruth");
+  await keys.press("Enter");
+  await page.locator(".cm-focused", { hasText: "One" }).waitFor();
+  await keys.press("Control+End");
+  await keys.type(" two");
+  await expectFile("One two");
+  expect(await read("Naomi")).toBe("");
+});
+
+test("the keyboard stays where the person has put it while a note is read", async () => {
+  const { page, study, keys, hold, expectFile } = await openRuth("One");
+  await writeFile(join(study, "Naomi.md"), "");
+  await writeFile(join(study, "Boaz.md"), "");
+  const open = async (name: string) => {
+    await keys.press("Control+o");
+    await page.getByRole("option", { name }).waitFor();
+    await keys.type(name);
+    await keys.press("Enter");
+  };
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  const field = page.getByRole("searchbox", { name: "Search notes…" });
+  const title = page.getByRole("textbox", { name: "Note title" });
+  await page.locator(".cm-content").click();
+  let goOn = hold();
+  await open("Naomi");
+  await field.click();
+  goOn();
+  await expect.poll(() => title.inputValue()).toBe("Naomi");
+  await page.waitForTimeout(200);
+  await keys.type("grace");
+  expect(await field.inputValue()).toBe("grace");
+
+  goOn = hold();
+  await open("Boaz");
+  await keys.press("Control+p");
+  goOn();
+  await expect.poll(() => title.inputValue()).toBe("Boaz");
+  await keys.press("Escape"); // gives the keyboard to the note
+  await page.locator(".cm-focused").waitFor();
+  await keys.type("Kinsman");
+  await expectFile("Kinsman", "Boaz");
 });

@@ -8,7 +8,8 @@ import type { ScriptureInputs } from "../../scripture/scripture-inputs";
  */
 export interface PaneInputs {
   onFocusGroup: (groupId: string) => void;
-  onActivateTab: (groupId: string, path: TabPath) => void;
+  /** After a press the keys go on in the note. Who comes with the keyboard stays in the strip. */
+  onActivateTab: (groupId: string, path: TabPath, isPressed: boolean) => void;
   onCloseTab: (groupId: string, path: TabPath) => void;
   onTogglePinTab: (groupId: string, path: TabPath) => void;
   onNavigateBack: (groupId: string) => void;

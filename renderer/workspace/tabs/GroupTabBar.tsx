@@ -24,7 +24,7 @@ export const GroupTabBar = memo(function GroupTabBar({ group, size, inputs }: Gr
       size={size}
       canGoBack={Boolean(group.history?.back.length)}
       canGoForward={Boolean(group.history?.forward.length)}
-      onActivate={(path) => inputs.onActivateTab(id, path)}
+      onActivate={(path, isPressed) => inputs.onActivateTab(id, path, isPressed)}
       onClose={(path) => inputs.onCloseTab(id, path)}
       onTogglePin={inputs.onTogglePinTab}
       onBack={() => inputs.onNavigateBack(id)}

@@ -17,7 +17,7 @@ interface SortableTabProps {
   isActive: boolean;
   isPinned: boolean;
   size: TabSize;
-  onActivate: (path: TabPath) => void;
+  onActivate: (path: TabPath, isPressed: boolean) => void;
   onClose: (path: TabPath) => void;
   onTogglePin?: (path: TabPath) => void;
   /** With the pointer's place in the window. */
@@ -72,7 +72,7 @@ export function SortableTab({
         tabIndex={isActive ? 0 : -1}
         className={styles.label}
         title={path}
-        onClick={() => onActivate(path)}
+        onClick={({ detail }) => onActivate(path, detail > 0)}
       >
         {isPinned && (
           <span className={styles.pin} title="Pinned">

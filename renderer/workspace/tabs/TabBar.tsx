@@ -30,7 +30,7 @@ interface TabBarProps {
   size?: TabSize;
   canGoBack: boolean;
   canGoForward: boolean;
-  onActivate: (path: TabPath) => void;
+  onActivate: (path: TabPath, isPressed: boolean) => void;
   onClose: (path: TabPath) => void;
   onTogglePin?: (groupId: string, path: TabPath) => void;
   onBack?: () => void;
