@@ -13,6 +13,7 @@ test.each([
   ["a name before a text", "grace", ["Grace", "Romans"]],
   ["the beginning of a word", "thro", ["Romans"]],
   ["a misspelt word", "feith", ["Romans"]],
+  ["no other word for a short one", "ant", []],
   ["any of several words", "peace gift", ["Grace", "Romans"]],
   ["a folder", "topics", ["Grace"]],
   ["only the word before an apostrophe", "faith's", ["Romans"]],
@@ -28,6 +29,16 @@ test("tells where a word stands and how often", async () => {
   const [hit] = search(await buildSearchIndex(notes), "gift gift");
   expect(hit).toMatchObject({ path: "/study/Topics/Grace.md", name: "Grace", matchCount: 3 });
   expect(hit?.snippet[1]).toEqual({ text: "gift", highlight: true });
+});
+
+test.each([
+  ["of the body, where the word stands there too", "grace", /^By grace/],
+  ["of the properties, for a word that stands only there", "sermon", /^---\ntype: sermon/],
+  ["of the body's beginning, for a name", "romans", /^By grace/],
+])("shows an excerpt %s", async (_name, query, excerpt) => {
+  const content = "---\ntype: sermon\ntopics: [Grace]\n---\nBy grace through faith";
+  const [hit] = search(await buildSearchIndex([{ path: "/study/Romans.md", content }]), query);
+  expect(hit?.snippet.map(({ text }) => text).join("")).toMatch(excerpt);
 });
 
 test.each([
@@ -59,7 +70,7 @@ test("takes in what has changed, and keeps what is saved meanwhile", async () =>
   const refreshed = refreshSearchIndex(index, changed);
   updateSearchDoc(index, "/2999.md", "saved");
   expect(names(index, "saved")).toEqual(["2999"]);
-  await refreshed;
+  expect(await refreshed).not.toBe(index); // results that are shown would stay as they are
 
   expect(names(index, "saved")).toEqual(["2999"]);
   expect(search(index, "new")).toHaveLength(2998);

@@ -1,4 +1,5 @@
 import MiniSearch from "minisearch";
+import { parseFrontmatter } from "../../shared/front-matter";
 import { noteName } from "../../shared/paths";
 import type { FileReadResult } from "../../shared/study";
 import { extractTerms, listSpellings, lowerCaseInPlace } from "./search-query";
@@ -39,6 +40,9 @@ const LONGEST_DOC = 50_000;
 // could not be found.
 const WORD_RE = /[^\s\p{Z}\p{P}=`~|^<>$+]+/gu;
 
+/** Words up to this length are taken as they are typed: one letter away from "the" are dozens. */
+const LONGEST_EXACT_WORD = 3;
+
 // What "God's" and "l'amour" have beside their word.
 const ELIDED_LETTER_RE = /(?<=\p{L})['’]\p{L}(?!\p{L})|(?<!\p{L})\p{L}['’](?=\p{L})/gu;
 
@@ -56,22 +60,25 @@ export async function buildSearchIndex(
     // macOS and some keyboards store "é" as two characters.
     tokenize: (text) => lowerCaseInPlace(text.normalize("NFC")).match(WORD_RE) ?? [],
     processTerm: (term) => term,
-    searchOptions: { boost: { name: 3, path: 1.5 }, prefix: true, fuzzy: 0.2 },
+    searchOptions: {
+      boost: { name: 3, path: 1.5 },
+      prefix: true,
+      fuzzy: (term) => (term.length > LONGEST_EXACT_WORD ? 0.2 : false),
+    },
   });
-  const index = { docs, saved: new Map() };
-  await refreshSearchIndex(index, notes, signal);
-  return index;
+  return refreshSearchIndex({ docs, saved: new Map() }, notes, signal);
 }
 
 /**
  * Adds, replaces and removes what differs between the index and the notes of the study, in slices.
- * A note that is saved meanwhile keeps its newer text.
+ * A note that is saved meanwhile keeps its newer text. If anything differed, the index comes back as
+ * another object, so that who shows what it has found searches anew.
  */
 export async function refreshSearchIndex(
   index: NoteSearchIndex,
   notes: readonly FileReadResult[],
   signal?: AbortSignal,
-): Promise<void> {
+): Promise<NoteSearchIndex> {
   takeInSaved(index);
   const { docs } = index;
   const before = new Map<string, string>(
@@ -82,6 +89,7 @@ export async function refreshSearchIndex(
     if (content === null) continue;
     for (const doc of makeDocs(path, content)) now.set(doc.id, doc);
   }
+  let hasChanged = false;
   await forEachInSlices(
     new Set([...before.keys(), ...now.keys()]),
     (id) => {
@@ -91,9 +99,11 @@ export async function refreshSearchIndex(
       if (isSavedMeanwhile || current?.content === doc?.content) return;
       if (current) docs.remove(current);
       if (doc) docs.add(doc);
+      hasChanged = true;
     },
     signal,
   );
+  return hasChanged ? { ...index } : index;
 }
 
 export function updateSearchDoc({ saved }: NoteSearchIndex, path: string, text: string): void {
@@ -109,25 +119,55 @@ export function search(index: NoteSearchIndex, query: string): SearchHit[] {
   // An "s" by itself would be found in every note, as the beginning of some word.
   const words = query.replace(ELIDED_LETTER_RE, " ");
   for (const { path, name, score } of index.docs.search(words)) {
-    if (hits.has(path)) continue; // a long note counts by its best part
-    // A common word is in every note, and a list shows a few: each is looked at when it is shown.
-    let snippet: SnippetSegment[] | undefined;
-    let matchCount: number | undefined;
-    hits.set(path, {
-      path,
-      name,
-      score,
-      get snippet() {
-        snippet ??= buildSnippet(readText(index, path), terms);
-        return snippet;
-      },
-      get matchCount() {
-        matchCount ??= countMatches(lowerCaseInPlace(readText(index, path)), terms);
-        return matchCount;
-      },
-    });
+    // A long note counts by its best part.
+    if (!hits.has(path)) hits.set(path, new FoundNote(path, name, score, index, terms));
   }
   return Array.from(hits.values());
+}
+
+/** A common word is in every note, and a list shows a few: each is looked at when it is shown. */
+class FoundNote implements SearchHit {
+  #index: NoteSearchIndex;
+  #terms: readonly string[];
+  #places: Pick<SearchHit, "snippet" | "matchCount"> | null = null;
+
+  constructor(
+    readonly path: string,
+    readonly name: string,
+    readonly score: number,
+    index: NoteSearchIndex,
+    terms: readonly string[],
+  ) {
+    this.#index = index;
+    this.#terms = terms;
+  }
+
+  get snippet(): SnippetSegment[] {
+    return this.#findPlaces().snippet;
+  }
+
+  get matchCount(): number {
+    return this.#findPlaces().matchCount;
+  }
+
+  #findPlaces() {
+    this.#places ??= findPlaces(readText(this.#index, this.path), this.#terms);
+    return this.#places;
+  }
+}
+
+/** The excerpt shows the properties above a note only for a word that stands nowhere else. */
+function findPlaces(
+  text: string,
+  terms: readonly string[],
+): Pick<SearchHit, "snippet" | "matchCount"> {
+  const lowerText = lowerCaseInPlace(text);
+  const matchCount = countMatches(lowerText, terms);
+  const { end } = parseFrontmatter(text);
+  const isOnlyAbove = matchCount > 0 && !terms.some((term) => lowerText.includes(term, end));
+  const start = isOnlyAbove ? 0 : end;
+  const snippet = buildSnippet(text.slice(start), terms, { lowerText: lowerText.slice(start) });
+  return { snippet, matchCount };
 }
 
 function takeInSaved(index: NoteSearchIndex): void {

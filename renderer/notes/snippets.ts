@@ -13,16 +13,20 @@ const SPACE_REACH = 20;
 
 /**
  * The text around the first of the words looked for, all of them highlighted, or its beginning when
- * it holds none. `radius` characters stand on either side of the word, `max` in all.
+ * it holds none. `radius` characters stand on either side of the word, `max` in all. Who has the text
+ * in lower case already hands it in.
  */
 export function buildSnippet(
   text: string,
   terms: readonly string[],
-  { radius = DEFAULT_SNIPPET_RADIUS, max = DEFAULT_SNIPPET_MAX } = {},
+  {
+    radius = DEFAULT_SNIPPET_RADIUS,
+    max = DEFAULT_SNIPPET_MAX,
+    lowerText = lowerCaseInPlace(text),
+  } = {},
 ): SnippetSegment[] {
   if (text === "" || terms.length === 0) return cutAtMarks(text.slice(0, max).trim(), []);
 
-  const lowerText = lowerCaseInPlace(text);
   const { index, length } = findFirstMatchIndex(lowerText, terms);
   let start = Math.max(0, index - radius);
   let end = Math.min(text.length, start + max, index < 0 ? max : index + length + radius);
@@ -60,7 +64,16 @@ function findFirstMatchIndex(
 
 /** How often the words occur. Those of different words may overlap, and each counts. */
 export function countMatches(lowerText: string, terms: readonly string[]): number {
-  return terms.reduce((count, term) => count + findOccurrences(lowerText, term).length, 0);
+  let count = 0;
+  for (const term of terms) {
+    if (term === "") continue;
+    let index = lowerText.indexOf(term);
+    while (index >= 0) {
+      count++;
+      index = lowerText.indexOf(term, index + term.length);
+    }
+  }
+  return count;
 }
 
 interface Mark {

@@ -97,6 +97,23 @@ test("notes are found by a word, and both of one name by their folder", async ()
   }
 });
 
+test("a renamed note is found and opened under its new name", async () => {
+  const { page } = await openPanels();
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await page.keyboard.type("kinsman");
+  const found = list(page, "Notes found").getByRole("button");
+  await found.first().click();
+  await page.getByLabel("Note title").fill("Redeemer");
+  await page.keyboard.press("Enter");
+  const renamed = found.filter({ hasText: "Redeemer.md" });
+  await renamed.waitFor();
+
+  await page.getByRole("button", { name: "Close Redeemer" }).click();
+  await renamed.click();
+  await page.getByRole("tab", { name: "Redeemer", selected: true }).waitFor();
+  await page.locator(".cm-content", { hasText: /kinsman/i }).waitFor();
+});
+
 test("a search field that can't be seen takes no key", async () => {
   const program = await openPanels();
   const { page } = program;

@@ -232,14 +232,12 @@ async function nextTask(signal: AbortSignal): Promise<void> {
   signal.throwIfAborted();
 }
 
-async function makeCurrent(
+function makeCurrent(
   index: NoteSearchIndex | null,
   notes: FileReadResult[],
   signal: AbortSignal,
 ): Promise<NoteSearchIndex> {
-  if (!index) return buildSearchIndex(notes, signal);
-  await refreshSearchIndex(index, notes, signal);
-  return index;
+  return index ? refreshSearchIndex(index, notes, signal) : buildSearchIndex(notes, signal);
 }
 
 function isInLibrary({ rootPath }: NoteIndex, path: string): boolean {
