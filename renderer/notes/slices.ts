@@ -13,10 +13,22 @@ export async function forEachInSlices<Item>(
   let sliceEnd = performance.now() + SLICE_MS;
   for (const item of items) {
     if (performance.now() >= sliceEnd) {
-      await new Promise((resolve) => setTimeout(resolve));
+      await nextTask();
       signal?.throwIfAborted();
       sliceEnd = performance.now() + SLICE_MS;
     }
     work(item);
   }
+}
+
+/** Unlike a timer it has no least delay, which would add half as much again to long work. */
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
 }
