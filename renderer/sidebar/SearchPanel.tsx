@@ -4,6 +4,7 @@ import type { NoteSearchIndex, SearchHit } from "../notes/note-search";
 import { useStore } from "../stores/store";
 import { VirtualList } from "../ui/list/VirtualList";
 import { SearchField } from "../ui/SearchField";
+import { CutPath } from "./CutPath";
 import { findNotes } from "./find-notes";
 import styles from "./SearchPanel.module.css";
 import { searchRequest } from "./search-request";
@@ -90,7 +91,7 @@ function ResultRow({ hit, tabIndex, onOpen }: ResultRowProps) {
         <strong className={styles.name}>{name}</strong>
         {matchCount > 1 && <span className={styles.count}>{matchCount} matches</span>}
       </span>
-      <span className={styles.path}>{path}</span>
+      <CutPath path={path} className={styles.path} />
       {snippet.length > 0 && (
         <span className={styles.snippet}>
           {snippet.map(({ text, highlight }, i) =>

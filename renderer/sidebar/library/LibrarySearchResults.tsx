@@ -1,6 +1,7 @@
 import type { TabPath } from "../../../shared/workspace";
 import type { SearchHit } from "../../notes/note-search";
 import { VirtualList } from "../../ui/list/VirtualList";
+import { CutPath } from "../CutPath";
 import rowStyles from "../rows.module.css";
 import styles from "./LibrarySearchResults.module.css";
 
@@ -36,7 +37,7 @@ export function LibrarySearchResults({
             onClick={() => onOpenFile(path)}
           >
             <span className={styles.name}>{name}</span>
-            <span className={styles.path}>{path}</span>
+            <CutPath path={path} className={styles.path} />
           </button>
         )}
       />
