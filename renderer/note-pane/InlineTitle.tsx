@@ -1,5 +1,12 @@
-import { type KeyboardEvent, type RefObject, useEffectEvent, useLayoutEffect, useRef } from "react";
-import { noteName, stripMarkdownExt } from "../../shared/paths";
+import {
+  type KeyboardEvent,
+  memo,
+  type RefObject,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from "react";
+import { noteName } from "../../shared/paths";
 import styles from "./InlineTitle.module.css";
 
 interface InlineTitleProps {
@@ -12,7 +19,12 @@ interface InlineTitleProps {
 }
 
 /** A note's name as its heading. Typed over, it renames the note as soon as one leaves it. */
-export function InlineTitle({ path, onRename, onEnter, ref }: InlineTitleProps) {
+export const InlineTitle = memo(function InlineTitle({
+  path,
+  onRename,
+  onEnter,
+  ref,
+}: InlineTitleProps) {
   const name = noteName(path);
   const nameRef = useRef(name);
   useLayoutEffect(() => {
@@ -65,7 +77,7 @@ export function InlineTitle({ path, onRename, onEnter, ref }: InlineTitleProps) 
       onKeyDown={hearKey}
     />
   );
-}
+});
 
 /** Several lines can only come by the clipboard or the mouse. */
 function keepOnOneLine(field: HTMLTextAreaElement): void {

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react";
+import { memo, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { parseFrontmatter, renameProperty } from "../../shared/front-matter";
 import { EmptyMessage } from "./EmptyMessage";
@@ -15,14 +15,29 @@ import {
 interface PropertiesProps {
   /** The note's text; `null` without a note, and until it is read. */
   content: string | null;
-  /** Tells how the note reads this very moment: what a change starts from. */
+  /**
+   * Tells how the note reads this very moment: what a change starts from. It and `onChange` mean the
+   * same note for as long as the form lives.
+   */
   readContent: () => string | null;
   /** Takes the whole text of the note with its new properties. */
   onChange: (content: string) => void;
 }
 
-/** The properties of one note as a form. Another note needs another one: give it a `key`. */
-export function Properties({ content, readContent, onChange }: PropertiesProps) {
+/**
+ * The properties of one note as a form. Another note needs another one: give it a `key`. It rests
+ * while someone types below the properties, as each drawing has the browser draw all its fields.
+ */
+export const Properties = memo(
+  PropertiesForm,
+  (before, now) => cutFrontmatter(before.content) === cutFrontmatter(now.content),
+);
+
+function cutFrontmatter(content: string | null): string | undefined {
+  return content?.slice(0, parseFrontmatter(content).end);
+}
+
+function PropertiesForm({ content, readContent, onChange }: PropertiesProps) {
   // What the form writes comes back as `content` only after a pause. Until then it is shown from here.
   const [shown, setShown] = useState({ content, text: content });
   if (shown.content !== content) setShown({ content, text: content });

@@ -3,7 +3,7 @@ import type { BibleBook } from "../../shared/bible/records";
 import type { LinkIndex } from "../../shared/links/records";
 import type { TabPath } from "../../shared/workspace";
 import type { OpenNotes } from "../notes/openNotes";
-import { type Store, useStore } from "../stores/store";
+import { type Store, usePartOf, useStore } from "../stores/store";
 import { isSpecialPath, parseBibleChapterPath } from "../workspace/tab-paths";
 import type { Workspace } from "../workspace/workspace";
 import { BibleRightSidebar } from "./BibleRightSidebar";
@@ -36,11 +36,12 @@ export function createRightSidebars(deps: NoteSidebarDeps & BibleSidebarDeps) {
 
 function NoteSidebar(deps: NoteSidebarDeps) {
   const { workspace, notes, getStudyPath, linkIndex, books, ...callbacks } = deps;
-  const { rightSidebarOpen, contents } = useStore(workspace);
+  const { rightSidebarOpen } = useStore(workspace.arrangement);
   const links = useStore(linkIndex);
   const bookTable = useStore(books);
   const activeTab = useActiveTab(workspace);
   const path = isSpecialPath(activeTab) ? null : activeTab;
+  const content = usePartOf(workspace, ({ contents }) => contents.get(path ?? "")?.content ?? null);
   const note = path === null ? null : notes.find(path);
   // What is half typed in the form goes into its note when that has left the screen.
   useEffect(() => note?.hold(), [note]);
@@ -48,7 +49,7 @@ function NoteSidebar(deps: NoteSidebarDeps) {
     <DrawnWhileOpen isOpen={rightSidebarOpen}>
       <RightSidebar
         activePath={path}
-        activeContent={(path && contents.get(path)?.content) ?? null}
+        activeContent={content}
         readContent={() => note?.text.toString() ?? null}
         linkIndex={links}
         studyPath={getStudyPath()}
@@ -61,7 +62,7 @@ function NoteSidebar(deps: NoteSidebarDeps) {
 }
 
 function BibleSidebar({ workspace, books, onOpenChapter }: BibleSidebarDeps) {
-  const { rightSidebarOpen } = useStore(workspace);
+  const { rightSidebarOpen } = useStore(workspace.arrangement);
   const bookTable = useStore(books);
   const place = parseBibleChapterPath(useActiveTab(workspace));
   return (

@@ -349,16 +349,17 @@ export class OpenNotes extends Store<readonly OpenNote[]> {
   #publishAll = (): void => {
     for (const note of this.#unpublished) {
       if (note.isClosed) continue;
-      this.#publish(note);
-      this.#options.onTextChange?.(note.path, note.text.toString());
+      const text = note.text.toString(); // once, as it is put together from the editor's lines
+      this.#publish(note, text);
+      this.#options.onTextChange?.(note.path, text);
     }
     this.#unpublished.clear();
   };
 
   /** Tells the tabs how their note reads. */
-  #publish({ path, text }: OpenNote): void {
+  #publish({ path, text }: OpenNote, content = text.toString()): void {
     if (!this.#workspace.getState().contents.has(path)) return;
-    this.#workspace.dispatch({ type: "UPDATE_CONTENT", path, content: text.toString() });
+    this.#workspace.dispatch({ type: "UPDATE_CONTENT", path, content });
   }
 
   /** One path at a time, so that notes and tabs agree at every step. */

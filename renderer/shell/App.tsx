@@ -36,7 +36,7 @@ export function App() {
   useStartingMode();
   useSearchedTranslation(bible.search);
   const { root, canvases, isBusy, error } = useStore(study);
-  const workspaceState = useStore(workspace);
+  const arrangement = useStore(workspace.arrangement);
   const recentStudies = useStore(recents);
   const studyContents = {
     canvases,
@@ -74,7 +74,7 @@ export function App() {
       <StudyLayout
         {...studyContents}
         studyRoot={shownRoot}
-        workspace={workspaceState}
+        workspace={arrangement}
         actions={layoutActions}
         paneInputs={paneInputs}
         onToggleTheme={toggleTheme}

@@ -189,6 +189,7 @@ export const outsideInputs: OutsideInputsDeps = {
 };
 
 export const paneInputs: PaneInputs = {
+  workspace,
   onFocusGroup: opening.handleFocusGroup,
   onActivateTab(groupId, path, isPressed) {
     opening.handleActivateTab(groupId, path);

@@ -28,3 +28,8 @@ export class Store<State> {
 export function useStore<State>(store: Store<State>): State {
   return useSyncExternalStore(store.subscribe, store.getState);
 }
+
+/** A part of the value: whoever shows it rests while that part stays the same. */
+export function usePartOf<State, Part>(store: Store<State>, pick: (state: State) => Part): Part {
+  return useSyncExternalStore(store.subscribe, () => pick(store.getState()));
+}

@@ -86,6 +86,7 @@ function makeInputs(
   const { dispatch } = workspace;
   const notes = new OpenNotes(makeDisk(texts), workspace);
   return {
+    workspace,
     onFocusGroup: (groupId) => dispatch({ type: "FOCUS_GROUP", groupId }),
     onActivateTab: (groupId, path) => dispatch({ type: "ACTIVATE_TAB", groupId, path }),
     onCloseTab: (groupId, path) => dispatch({ type: "CLOSE_TAB", groupId, path }),

@@ -44,6 +44,9 @@ export interface WorkspaceState {
   contents: ReadonlyMap<TabPath, TabContent>;
 }
 
+/** Tabs, panes and columns, without what is written in the notes. */
+export type Arrangement = Omit<WorkspaceState, "contents">;
+
 export type WorkspaceAction =
   | { type: "RESTORE"; persisted: PersistedWorkspace }
   | { type: "OPEN_TAB"; path: TabPath; groupId?: string }
@@ -262,7 +265,7 @@ function focus(state: WorkspaceState, groupId: string): WorkspaceState {
 }
 
 /** Lays some values over a record; the same record comes back when it holds them already. */
-function change<Value extends object>(value: Value, changes: Partial<Value>): Value {
+export function change<Value extends object>(value: Value, changes: Partial<Value>): Value {
   const keys = Object.keys(changes) as (keyof Value)[];
   return keys.every((key) => value[key] === changes[key]) ? value : { ...value, ...changes };
 }

@@ -1,6 +1,8 @@
 import type { TabPath } from "../../shared/workspace";
 import { Store } from "../stores/store";
 import {
+  type Arrangement,
+  change,
   makeInitialWorkspace,
   type WorkspaceAction,
   type WorkspaceState,
@@ -10,12 +12,18 @@ import { findGroup } from "./tree";
 
 /** The one arrangement of tabs and panes that a window has. Only its actions change it. */
 export class Workspace extends Store<WorkspaceState> {
+  /** What draws the window's frame follows this: it rests while someone types. */
+  readonly arrangement: Store<Arrangement>;
+
   constructor() {
     super(makeInitialWorkspace());
+    this.arrangement = new Store(withoutContents(this.getState()));
   }
 
   dispatch = (action: WorkspaceAction): void => {
     this.setState(workspaceReducer(this.getState(), action));
+    const { arrangement } = this;
+    arrangement.setState(change(arrangement.getState(), withoutContents(this.getState())));
   };
 
   /** What the focused pane shows; `null` when it is empty. */
@@ -23,4 +31,8 @@ export class Workspace extends Store<WorkspaceState> {
     const { root, activeGroupId } = this.getState();
     return findGroup(root, activeGroupId)?.activeTab ?? null;
   };
+}
+
+function withoutContents({ contents: _, ...arrangement }: WorkspaceState): Arrangement {
+  return arrangement;
 }

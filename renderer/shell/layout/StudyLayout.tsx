@@ -7,7 +7,7 @@ import { ToastContainer } from "../../ui/ToastContainer";
 import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
 import type { PaneInputs } from "../../workspace/panes/pane-inputs";
 import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
-import type { WorkspaceState } from "../../workspace/reducer";
+import type { Arrangement } from "../../workspace/reducer";
 import { isCanvasPath } from "../../workspace/tab-paths";
 import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
 import { findGroup } from "../../workspace/tree";
@@ -46,7 +46,7 @@ export interface LayoutActions extends PanelActions, DockActions {
 }
 
 interface StudyLayoutProps extends StudyContents {
-  workspace: WorkspaceState;
+  workspace: Arrangement;
   actions: LayoutActions;
   /** For strips and panes; built once, too. */
   paneInputs: PaneInputs;
@@ -114,7 +114,6 @@ export function StudyLayout({
             <WorkspaceView
               root={root}
               activeGroupId={activeGroupId}
-              contents={workspace.contents}
               leftSidebarOpen={leftSidebarOpen}
               rightSidebarOpen={rightSidebarOpen}
               canvasFocusMode={isFrameHidden}

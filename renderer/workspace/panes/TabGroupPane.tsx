@@ -1,6 +1,6 @@
 import { memo } from "react";
 import type { TabGroup } from "../../../shared/workspace";
-import type { TabContent } from "../reducer";
+import { usePartOf } from "../../stores/store";
 import { GroupTabBar } from "../tabs/GroupTabBar";
 import { ClosePaneButton } from "./ClosePaneButton";
 import type { PaneInputs } from "./pane-inputs";
@@ -9,8 +9,6 @@ import { drawView } from "./views";
 
 interface TabGroupPaneProps {
   group: TabGroup;
-  /** What is known of the active tab's text. */
-  content?: TabContent;
   isFocused: boolean;
   isSplit: boolean;
   /** Whether its strip stands here, not in the header or above the panes. */
@@ -21,12 +19,14 @@ interface TabGroupPaneProps {
 /** One pane: the view of its group's active tab. Moving a divider does not draw it anew. */
 export const TabGroupPane = memo(function TabGroupPane({
   group,
-  content,
   isFocused,
   isSplit,
   hasTabBar,
   inputs,
 }: TabGroupPaneProps) {
+  const content = usePartOf(inputs.workspace, ({ contents }) =>
+    contents.get(group.activeTab ?? ""),
+  );
   const focusGroup = () => {
     if (!isFocused) inputs.onFocusGroup(group.id);
   };

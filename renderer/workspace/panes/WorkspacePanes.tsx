@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react";
-import type { WorkspaceState } from "../reducer";
+import type { Arrangement } from "../reducer";
 import { findHoistedSplitGroups } from "./HoistedTabBars";
 import type { PaneInputs } from "./pane-inputs";
 import { type Area, placePanes } from "./placement";
@@ -7,9 +7,7 @@ import { type DividerActions, SplitDivider } from "./SplitDivider";
 import { TabGroupPane } from "./TabGroupPane";
 import styles from "./WorkspacePanes.module.css";
 
-interface WorkspacePanesProps
-  extends Pick<WorkspaceState, "root" | "activeGroupId" | "contents">,
-    DividerActions {
+interface WorkspacePanesProps extends Pick<Arrangement, "root" | "activeGroupId">, DividerActions {
   /** Whether the window hides its frame for a canvas. */
   canvasFocusMode: boolean;
   inputs: PaneInputs;
@@ -25,7 +23,6 @@ interface WorkspacePanesProps
 export function WorkspacePanes({
   root,
   activeGroupId,
-  contents,
   canvasFocusMode,
   inputs,
   onMoveDivider,
@@ -40,7 +37,6 @@ export function WorkspacePanes({
         <div key={group.id} className={styles.place} style={styleOf(area)}>
           <TabGroupPane
             group={group}
-            content={group.activeTab === null ? undefined : contents.get(group.activeTab)}
             isFocused={group.id === activeGroupId}
             isSplit={isSplit}
             hasTabBar={hasOwnTabBars}

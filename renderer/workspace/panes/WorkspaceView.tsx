@@ -1,14 +1,14 @@
 import { useState } from "react";
 import { flushSync } from "react-dom";
 import type { PaneSplit } from "../../../shared/workspace";
-import type { WorkspaceState } from "../reducer";
+import type { Arrangement } from "../reducer";
 import { TabBand } from "../tabs/TabBand";
 import { resizeSplit } from "../tree";
 import { findHoistedSplitGroups, HoistedTabBars } from "./HoistedTabBars";
 import type { PaneInputs } from "./pane-inputs";
 import { WorkspacePanes } from "./WorkspacePanes";
 
-interface WorkspaceViewProps extends Pick<WorkspaceState, "root" | "activeGroupId" | "contents"> {
+interface WorkspaceViewProps extends Pick<Arrangement, "root" | "activeGroupId"> {
   /** While a column is closed, the header's buttons float over the strips. */
   leftSidebarOpen: boolean;
   rightSidebarOpen: boolean;
@@ -26,7 +26,6 @@ interface WorkspaceViewProps extends Pick<WorkspaceState, "root" | "activeGroupI
 export function WorkspaceView({
   root: restingRoot,
   activeGroupId,
-  contents,
   leftSidebarOpen,
   rightSidebarOpen,
   canvasFocusMode,
@@ -52,7 +51,6 @@ export function WorkspaceView({
       <WorkspacePanes
         root={root}
         activeGroupId={activeGroupId}
-        contents={contents}
         canvasFocusMode={canvasFocusMode}
         inputs={inputs}
         onMoveDivider={(id, sizes) => flushSync(() => setMoving({ id, sizes }))} // else a frame late

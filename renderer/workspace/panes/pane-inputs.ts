@@ -1,12 +1,15 @@
 import type { TabPath } from "../../../shared/workspace";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
+import type { Workspace } from "../workspace";
 
 /**
  * What strips and panes can ask of the window, and what their views need of it. One record goes
  * unchanged to all of them: build it once, as each new one draws every pane anew.
  */
 export interface PaneInputs {
+  /** Has the notes' texts: each pane follows the one that it shows. */
+  workspace: Workspace;
   onFocusGroup: (groupId: string) => void;
   /** After a press the keys go on in the note. Who comes with the keyboard stays in the strip. */
   onActivateTab: (groupId: string, path: TabPath, isPressed: boolean) => void;
