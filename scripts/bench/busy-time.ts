@@ -6,13 +6,7 @@ type MeasureStep = (step: () => Promise<unknown>) => Promise<number>;
 
 /** Waits until the window has read the study's notes and has nothing to do. */
 export async function measureBusyTime(page: Page): Promise<MeasureStep> {
-  const devTools = await page.context().newCDPSession(page);
-  // Counted in the time that the thread really had, as other programs may keep the machine busy.
-  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
-  const readBusyMs = async () => {
-    const { metrics } = await devTools.send("Performance.getMetrics");
-    return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
-  };
+  const readBusyMs = await countBusyMs(page);
   for (let idleSeconds = 0; idleSeconds < 3; idleSeconds++) {
     const before = await readBusyMs();
     await sleep(1000);
@@ -23,6 +17,17 @@ export async function measureBusyTime(page: Page): Promise<MeasureStep> {
     await step();
     await page.evaluate(nextPicture);
     return (await readBusyMs()) - before;
+  };
+}
+
+/** Returns the way to ask for how many ms the window's thread has been busy in all. */
+export async function countBusyMs(page: Page): Promise<() => Promise<number>> {
+  const devTools = await page.context().newCDPSession(page);
+  // Counted in the time that the thread really had, as other programs may keep the machine busy.
+  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
+  return async () => {
+    const { metrics } = await devTools.send("Performance.getMetrics");
+    return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
   };
 }
 

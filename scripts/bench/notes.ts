@@ -1,11 +1,13 @@
+import MiniSearch from "minisearch";
 import { readFiles } from "../../main/study/note-files";
 import { listFiles } from "../../main/study/tree";
 import { keepInlineRefs } from "../../renderer/notes/inline-refs";
-import { buildSearchIndex } from "../../renderer/notes/note-search";
+import { buildSearchIndex, type SearchHit, search } from "../../renderer/notes/note-search";
 import { forEachInSlices } from "../../renderer/notes/slices";
 import { listTopicFolders, TopicMembershipKeeper } from "../../renderer/notes/topics";
 import { BOOKS } from "../../shared/bible/books";
 import { flattenStudyFiles } from "../../shared/links/note-index";
+import { median } from "./busy-time";
 import { type BenchRow, once } from "./row";
 import { LONG_NOTE, provideStudy } from "./study-generator";
 
@@ -71,7 +73,61 @@ export const rows: BenchRow[] = [
       return measureLongestStretch(() => buildSearchIndex(texts));
     },
   },
+  {
+    what: "search index of all notes, beside minisearch alone",
+    limit: 2,
+    unit: "×",
+    measure: async () => {
+      const { ours, bare } = await fillIndexes();
+      return ours.ms / bare.ms;
+    },
+  },
+  {
+    what: "three words in all notes with 50 excerpts, beside minisearch alone",
+    limit: 4,
+    unit: "×",
+    measure: async () => {
+      const { ours, bare } = await fillIndexes();
+      const ratios = ["faith hope love", "grace and peace", "the house of prayer"].map((words) => {
+        const here: number[] = [];
+        const there: number[] = [];
+        for (let i = 0; i < 20; i++) {
+          there.push(measureMs(() => bare.index.search(words)));
+          here.push(measureMs(() => showHits(search(ours.index, words))));
+        }
+        return median(here) / median(there);
+      });
+      return Math.max(...ratios);
+    },
+  },
 ];
+
+/** Our index of all notes, and one of the bare library with its own settings. */
+const fillIndexes = once(async () => {
+  const { texts } = await readStudy();
+  await buildSearchIndex(texts.slice(0, 500)); // or the first of the two would be the slower one
+  const bareIndex = new MiniSearch({ idField: "path", fields: ["path", "content"] });
+  const bareMs = measureMs(() => bareIndex.addAll(texts));
+  const begun = performance.now();
+  const index = await buildSearchIndex(texts);
+  return {
+    ours: { index, ms: performance.now() - begun },
+    bare: { index: bareIndex, ms: bareMs },
+  };
+});
+
+function showHits(hits: readonly SearchHit[]): void {
+  for (const { snippet, matchCount } of hits.slice(0, 50)) {
+    if (snippet.length === 0 || matchCount < 0)
+      throw new Error("A note was found without its text");
+  }
+}
+
+function measureMs(work: () => unknown): number {
+  const begun = performance.now();
+  work();
+  return performance.now() - begun;
+}
 
 /** In milliseconds, what 95 of 100 presses stay under. Each adds a letter somewhere in the text. */
 function measureKeyPresses(text: string, follow: (text: string) => void): number {

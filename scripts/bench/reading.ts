@@ -15,7 +15,7 @@ export const rows: BenchRow[] = [
     measure: async () => measureHtml(makeChapter()),
   },
   {
-    what: "a chapter of 300 KB to read, from the click to its page",
+    what: "a chapter of 300 KB to read for the first time, from the click to its page",
     limit: 100,
     unit: "ms",
     measure: () => measurePage(makeChapter()),
@@ -42,7 +42,7 @@ function makeChapter(): string {
   return `---\ntype: chapter\n---\n# The Word\n\n${pages}`.slice(0, 300_000);
 }
 
-/** The fastest of 15 times, here and below, as other programs may keep the machine busy. */
+/** The fastest of 15 times, as other programs may keep the machine busy. */
 function measureHtml(chapter: string): number {
   const durations = Array.from({ length: 15 }, () => {
     const begun = performance.now();
@@ -52,7 +52,7 @@ function measureHtml(chapter: string): number {
   return Math.min(...durations);
 }
 
-/** From the tab of a short note to the chapter's, and back again. */
+/** From the tab of a short note to the chapter's. */
 async function measurePage(chapter: string): Promise<number> {
   const { page, folders } = await startProgram();
   const study = join(folders.documents, "Study");
@@ -71,27 +71,18 @@ async function measurePage(chapter: string): Promise<number> {
   await page.locator(".cm-content").click();
   await page.keyboard.press("Control+e");
   await page.locator(".rv-prose").waitFor();
-  return page.evaluate(turnPages);
+  return page.evaluate(openChapter);
 }
 
 /** In the page: until the chapter has been painted. */
-async function turnPages(): Promise<number> {
+async function openChapter(): Promise<number> {
   const nextPicture = () =>
     new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-  async function open(name: string, mark: string): Promise<number> {
-    const tabs = Array.from(document.querySelectorAll<HTMLElement>("[role=tab]"));
-    const begun = performance.now();
-    tabs.find((tab) => tab.textContent === name)?.click();
-    do await nextPicture();
-    while (!document.querySelector(mark)?.firstElementChild?.firstElementChild);
-    return performance.now() - begun;
-  }
-
-  const durations: number[] = [];
-  for (let i = 0; i < 15; i++) {
-    durations.push(await open("Chapter", ".rv-chapter"));
-    await open("Short", ".rv-container:not(.rv-chapter)");
-  }
-  return Math.min(...durations);
+  const tabs = Array.from(document.querySelectorAll<HTMLElement>("[role=tab]"));
+  const begun = performance.now();
+  tabs.find((tab) => tab.textContent === "Chapter")?.click();
+  do await nextPicture();
+  while (!document.querySelector(".rv-chapter")?.firstElementChild?.firstElementChild);
+  return performance.now() - begun;
 }

@@ -9,13 +9,13 @@ import { type BenchRow, once } from "./row";
 
 export const rows: BenchRow[] = [
   {
-    what: "a chapter of the Bible, from the click to its text",
+    what: "a chapter of the Bible for the first time, from the click to its text",
     limit: 50,
     unit: "ms",
     measure: () => measureNextChapter("bible://John/2"),
   },
   {
-    what: "Psalm 119, from the click to its text",
+    what: "Psalm 119 for the first time, from the click to its text",
     limit: 50,
     unit: "ms",
     measure: () => measureNextChapter("bible://Psalms/118"),
@@ -33,17 +33,17 @@ export const rows: BenchRow[] = [
     measure: async () => (await measureSearch()).longestTaskMs,
   },
   {
-    what: 'a search of all verses for "and", from the pause in typing to its rows',
+    what: 'the first search of all verses, for "and", from the pause in typing to its rows',
     limit: 300,
     unit: "ms",
     measure: async () => (await measureSearch()).searchMs,
   },
 ];
 
-/** From the chapter of that tab on to the next one, and back again. */
+/** From the chapter of that tab on to the next one. */
 async function measureNextChapter(tab: string): Promise<number> {
   const { page } = await openTab(tab);
-  return page.evaluate(turnPages);
+  return page.evaluate(turnPage);
 }
 
 /** Choosing a second translation has the index made anew. */
@@ -91,31 +91,19 @@ async function openTab(tab: string, prepare = async (_folders: Folders) => {}) {
   return program;
 }
 
-/**
- * In the page: until the next chapter has been painted. The fastest of 15 times, as other programs may
- * keep the machine busy.
- */
-async function turnPages(): Promise<number> {
+/** In the page: until the next chapter has been painted. */
+async function turnPage(): Promise<number> {
   const nextPicture = () =>
     new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
   const firstVerse = () => document.querySelector('[data-verse="1"]')?.textContent;
 
-  async function open(button: string): Promise<number> {
-    const before = firstVerse();
-    const begun = performance.now();
-    document.querySelector<HTMLElement>(`[aria-label="${button}"]`)?.click();
-    do await nextPicture();
-    while ((firstVerse() ?? before) === before);
-    return performance.now() - begun;
-  }
-
-  const durations: number[] = [];
-  for (let i = 0; i < 15; i++) {
-    durations.push(await open("Next chapter"));
-    await open("Previous chapter");
-  }
-  return Math.min(...durations);
+  const before = firstVerse();
+  const begun = performance.now();
+  document.querySelector<HTMLElement>('[aria-label="Next chapter"]')?.click();
+  do await nextPicture();
+  while ((firstVerse() ?? before) === before);
+  return performance.now() - begun;
 }
 
 /** In the page, with the list of translations open: until the search can be used again. */
@@ -129,29 +117,15 @@ async function indexInPage(): Promise<number> {
   return performance.now() - begun;
 }
 
-/** In the page: the fastest of 10 times, without the pause that the search waits for. */
+/** In the page: the first search, without the pause that it waits for. */
 async function searchInPage(): Promise<number> {
   const pauseMs = 150;
   const nextPicture = () =>
     new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-  async function search(query: string): Promise<number> {
-    document.execCommand("selectAll");
-    document.execCommand("insertText", false, query);
-    const begun = performance.now();
-    const isShown = () => {
-      const count = document.querySelector('[role="status"]')?.textContent ?? "";
-      return query === "and" ? count.startsWith("23") : count.startsWith("3 ");
-    };
-    do await nextPicture();
-    while (!isShown());
-    return performance.now() - begun - pauseMs;
-  }
-
-  const durations: number[] = [];
-  for (let i = 0; i < 10; i++) {
-    durations.push(await search("and"));
-    await search("jesus wept");
-  }
-  return Math.min(...durations);
+  document.execCommand("insertText", false, "and");
+  const begun = performance.now();
+  do await nextPicture();
+  while (!document.querySelector('[role="status"]')?.textContent?.startsWith("23"));
+  return performance.now() - begun - pauseMs;
 }

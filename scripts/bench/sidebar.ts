@@ -8,8 +8,15 @@ import { startProgram } from "../../test/harness/program";
 import { measureBusyTime, ninetyFifth } from "./busy-time";
 import { type BenchRow, once } from "./row";
 import { copyGeneratedStudy, LONG_NOTE } from "./study-generator";
+import { compareTyping } from "./typing";
 
 export const rows: BenchRow[] = [
+  ...[70, 200].map((letterMs) => ({
+    what: `words between both sidebars, ${letterMs} ms a letter, beside a bare editor`,
+    limit: 1.5,
+    unit: "×",
+    measure: async () => compareTyping(await showBetweenSidebars(), letterMs),
+  })),
   {
     what: "a letter typed in a note of 200 KB between both sidebars, 95 of 100",
     limit: 16,
@@ -48,6 +55,10 @@ const showBetweenSidebars = once(async () => {
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
   await page.getByRole("button", { name: "Show sidebar" }).click();
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  // On a busy machine the window may rest in between, as it waits for the next notes.
+  await page.getByText("Type to search your notes").waitFor({ timeout: 300_000 });
+  await page.getByRole("toolbar").getByRole("button", { name: "Notes" }).click();
   await page.getByRole("button", { name: "+ Add property" }).click();
   const name = page.getByLabel("Property name").last();
   await name.fill("speaker");
