@@ -42,7 +42,7 @@ export const InlineTitle = memo(function InlineTitle({
 
   async function commit() {
     const newName = ref.current?.value.trim() ?? "";
-    if (newName === "" || stripMarkdownExt(newName) === name) return showName();
+    if (newName === "" || noteName(newName) === name) return showName();
     await onRename(path, newName).catch(showName);
   }
 

@@ -16,7 +16,7 @@ interface SaveProblemBarProps {
 
 /** Stands above the text of a note that can't be written, and says why. Otherwise it isn't there. */
 export function SaveProblemBar({ note, actions }: SaveProblemBarProps) {
-  const problem = useStore(note);
+  const problem = useStore(note.problem);
   if (!problem) return null;
   const isGone = problem.kind === "gone";
   return (

@@ -1,5 +1,5 @@
 import type { TabPath } from "../../shared/workspace";
-import type { OpenNotes } from "../notes/openNotes";
+import type { OpenNotes } from "../notes/open-notes";
 import type { NoteViews } from "./note-views";
 import type { SaveProblemActions } from "./SaveProblemBar";
 

@@ -48,7 +48,7 @@ test("a copy says what the note would say", async () => {
     saved.push(request);
     return "/Elsewhere/Ruth.md";
   };
-  const [note] = desk.notes.getState();
+  const [note] = desk.notes.unwritable.getState();
   if (note) createSaveProblemActions({ saveBytesDialog }, desk.notes).onSaveCopy(note);
   await desk.settle();
   expect(saved).toMatchObject([{ defaultFileName: "Ruth.md" }]);

@@ -1,7 +1,7 @@
 import type { Api } from "../../shared/bridge-contract";
 import { basename, noteName } from "../../shared/paths";
 import type { OpenNote } from "../notes/open-note";
-import type { OpenNotes } from "../notes/openNotes";
+import type { OpenNotes } from "../notes/open-notes";
 import { dismissToast, pushToast, tryWithToast } from "../ui/toasts";
 import { walkGroups } from "../workspace/tree";
 import type { Workspace } from "../workspace/workspace";
@@ -37,7 +37,7 @@ export function followHiddenProblems(notes: OpenNotes, workspace: Workspace): ()
 
   function update(): void {
     const activeTabs = walkGroups(workspace.getState().root).map(({ activeTab }) => activeTab);
-    const hidden = notes
+    const hidden = notes.unwritable
       .getState()
       .filter(({ path, isDirty }) => isDirty && !activeTabs.includes(path));
     const [note] = hidden;
@@ -48,7 +48,7 @@ export function followHiddenProblems(notes: OpenNotes, workspace: Workspace): ()
       message && note ? { message, id: pushLastingToast(message, () => notes.show(note)) } : null;
   }
 
-  const endings = [notes.subscribe(update), workspace.subscribe(update)];
+  const endings = [notes.unwritable.subscribe(update), workspace.subscribe(update)];
   return () => {
     for (const end of endings) end();
   };
@@ -56,7 +56,7 @@ export function followHiddenProblems(notes: OpenNotes, workspace: Workspace): ()
 
 function describe(note: OpenNote, count: number): string {
   const name = count > 1 ? `${count} notes` : `“${noteName(note.path)}”`;
-  const problem = note.getState();
+  const problem = note.problem.getState();
   return `${name} can’t be saved: ${problem?.kind === "unsaved" ? problem.reason : "the file has gone"}`;
 }
 

@@ -2,7 +2,7 @@ import { memo, type ReactNode, useEffect, useSyncExternalStore } from "react";
 import type { BibleBook } from "../../shared/bible/records";
 import type { LinkIndex } from "../../shared/links/records";
 import type { TabPath } from "../../shared/workspace";
-import type { OpenNotes } from "../notes/openNotes";
+import type { OpenNotes } from "../notes/open-notes";
 import { type Store, usePartOf, useStore } from "../stores/store";
 import { isSpecialPath, parseBibleChapterPath } from "../workspace/tab-paths";
 import type { Workspace } from "../workspace/workspace";

@@ -114,7 +114,7 @@ export class SaveQueue {
       note.foreignWrite.forget();
       note.disk = content;
       note.settled = revision;
-      note.setState(null);
+      note.problem.setState(null);
       this.#events.onSaved(note, content);
     } else if (this.#takeIn(note, refusal, askedAt)) {
       await this.#write(note, note);
@@ -145,7 +145,7 @@ export class SaveQueue {
       return false;
     }
     if (found === null) {
-      note.setState({ kind: "gone" });
+      note.problem.setState({ kind: "gone" });
       this.#lookLater(note, RETRY_MS);
       return false;
     }
@@ -165,7 +165,7 @@ export class SaveQueue {
     note.sent = null;
     if (note.text.toString() === withPlainLineEnds(found)) {
       note.settled = note.revision;
-      note.setState(null);
+      note.problem.setState(null);
     }
     return true;
   }
@@ -173,7 +173,7 @@ export class SaveQueue {
   #fail(note: OpenNote, error: unknown): void {
     note.isMissing = false; // nobody knows
     note.foreignWrite.forget();
-    note.setState({ kind: "unsaved", reason: errorText(error) });
+    note.problem.setState({ kind: "unsaved", reason: errorText(error) });
     this.#lookLater(note, RETRY_MS);
   }
 

@@ -5,7 +5,7 @@ import { bibleParser, loadBibleParser } from "../editor/bible-parser";
 import { NoteViews } from "../note-pane/note-views";
 import { createSaveProblemActions, followHiddenProblems } from "../note-pane/save-problems";
 import { createRightSidebars } from "../note-sidebar/right-sidebars";
-import { OpenNotes } from "../notes/openNotes";
+import { OpenNotes } from "../notes/open-notes";
 import { SIDEBAR_PANELS } from "../sidebar/panels";
 import { searchRequest } from "../sidebar/search-request";
 import { onLastWords } from "../stores/last-words";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { PaneNode, TabPath } from "../../shared/workspace";
 import { NoteViews } from "../note-pane/note-views";
 import { createSaveProblemActions } from "../note-pane/save-problems";
-import { OpenNotes } from "../notes/openNotes";
+import { OpenNotes } from "../notes/open-notes";
 import { Scripture } from "../scripture/scripture";
 import { useStore } from "../stores/store";
 import { IconButton, SplitSquareHorizontalIcon } from "../ui/icons";

@@ -1,6 +1,6 @@
 import type { VerseRef } from "../../../shared/bible/records";
 import type { TabPath } from "../../../shared/workspace";
-import type { OpenNotes } from "../../notes/openNotes";
+import type { OpenNotes } from "../../notes/open-notes";
 import { bibleChapterToPath, isBiblePath, referenceToPath } from "../../workspace/tab-paths";
 import { findGroup, walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";

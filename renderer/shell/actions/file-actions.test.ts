@@ -10,7 +10,7 @@ import { listFiles } from "../../../main/study/tree";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
 import { Dialogs } from "../../dialogs/dialogs";
 import { NoteViews } from "../../note-pane/note-views";
-import { OpenNotes } from "../../notes/openNotes";
+import { OpenNotes } from "../../notes/open-notes";
 import { dismissToast, subscribeToasts, type Toast } from "../../ui/toasts";
 import { walkGroups } from "../../workspace/tree";
 import { Workspace } from "../../workspace/workspace";

@@ -6,7 +6,7 @@ import { TOPICS_ROOT_NAME } from "../../../shared/topic-names";
 import type { TabPath } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
 import type { NoteViews } from "../../note-pane/note-views";
-import type { OpenNotes } from "../../notes/openNotes";
+import type { OpenNotes } from "../../notes/open-notes";
 import { listTopicFolders } from "../../notes/topics";
 import type { FileActions } from "../../sidebar/note-menu";
 import { errorText } from "../../ui/error-text";

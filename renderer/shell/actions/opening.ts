@@ -1,5 +1,5 @@
 import type { LeftSidebarPanel, NavHistoryEntry, TabPath } from "../../../shared/workspace";
-import type { OpenNotes } from "../../notes/openNotes";
+import type { OpenNotes } from "../../notes/open-notes";
 import { searchRequest } from "../../sidebar/search-request";
 import { isSpecialPath } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";

@@ -2,7 +2,7 @@ import type { CommandId } from "../../../shared/commands";
 import type { LeftSidebarPanel } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
 import type { NoteViews } from "../../note-pane/note-views";
-import type { OpenNotes } from "../../notes/openNotes";
+import type { OpenNotes } from "../../notes/open-notes";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Opening } from "../actions/opening";

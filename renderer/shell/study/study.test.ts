@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../shared/bridge-contract";
 import type { PersistedWorkspace, RecentStudy, StudyTreeNode } from "../../../shared/study";
 import { emptyTabGroup } from "../../../shared/workspace";
-import { OpenNotes } from "../../notes/openNotes";
+import { OpenNotes } from "../../notes/open-notes";
 import { walkGroups } from "../../workspace/tree";
 import { Workspace } from "../../workspace/workspace";
 import { Recents } from "./recents";

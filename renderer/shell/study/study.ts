@@ -1,6 +1,6 @@
 import type { Api } from "../../../shared/bridge-contract";
 import type { StudyTreeNode } from "../../../shared/study";
-import type { OpenNotes } from "../../notes/openNotes";
+import type { OpenNotes } from "../../notes/open-notes";
 import { Store } from "../../stores/store";
 import { errorText } from "../../ui/error-text";
 import { dropForeignTabs } from "../../workspace/foreign-tabs";

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { Desk, type PaneEditor } from "../../test/harness/desk";
 import { subscribeToasts, type Toast } from "../ui/toasts";
 import { walkGroups } from "../workspace/tree";
-import type { OpenNotes } from "./openNotes";
+import type { OpenNotes } from "./open-notes";
 
 const RUTH = "/Study/Ruth.md";
 const JOHN = "/Study/John.md";
@@ -177,13 +177,13 @@ test("a note that can't be written stays open, says why, and is tried again", as
   editor.write(" gleaned");
   await desk.finish(closeTab());
   expect(listTabs()).toEqual([RUTH]);
-  expect(note.getState()).toEqual({ kind: "unsaved", reason: FULL });
+  expect(note.problem.getState()).toEqual({ kind: "unsaved", reason: FULL });
   expect(notes.hasUnwritable()).toBe(true);
   expect(desk.editors[0]?.text).toBe("Ruth gleaned");
 
   disk.failure = null;
   await desk.rest();
-  expect(note.getState()).toBeNull();
+  expect(note.problem.getState()).toBeNull();
   expect(disk.files.get(RUTH)).toBe("Ruth gleaned");
   await desk.finish(closeTab());
   expect(listTabs()).toEqual([]);
@@ -217,7 +217,7 @@ test("one can close a note without saving, pinned or not", async () => {
   notes.closeWithoutSaving(note);
   disk.failure = null;
   expect(listTabs()).toEqual([]);
-  expect(notes.getState()).toEqual([]);
+  expect(notes.unwritable.getState()).toEqual([]);
   expect(await readFile()).toBe("Ruth");
 });
 
@@ -247,11 +247,11 @@ test("a file that has gone is looked for once more, and only made anew when aske
   disk.files.delete(RUTH);
   editor.write(" gleaned");
   await desk.rest();
-  expect(note.getState()).toEqual({ kind: "gone" });
+  expect(note.problem.getState()).toEqual({ kind: "gone" });
   expect(disk.files.has(RUTH)).toBe(false);
   notes.saveAgain(note);
   expect(await readFile()).toBe("Ruth the Moabitess gleaned");
-  expect(note.getState()).toBeNull();
+  expect(note.problem.getState()).toBeNull();
 });
 
 test("the window asks before it closes as soon as it misses a file with unsaved words", async () => {
