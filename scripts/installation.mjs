@@ -46,28 +46,42 @@ function readLockedPackages(file) {
 /** Installs Chromium where the machine has no browser and the person may install packages. */
 export async function installBrowser() {
   if (findBrowser()) return;
-  const packageName = chromiumPackage();
-  const asRoot = packageName && rootCommand();
-  if (asRoot) {
-    console.log("Installing Chromium…");
-    const aptGet = [...asRoot, "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-y"];
-    // One source that can't be reached fails the update, and the package may still be found.
-    await run([...aptGet, "update"]);
-    // The system's own updates may hold the lock just now.
-    const install = ["-o", "DPkg::Lock::Timeout=300", "install", packageName];
-    await runStep("Installing Chromium", [...aptGet, ...install]).catch(({ message }) =>
-      console.error(message),
-    );
-  }
+  const packageName = debianKind() === "ubuntu" ? "chromium-browser" : "chromium";
+  await installSystemPackages("Chromium", [packageName]);
   if (!findBrowser()) throw new Error(NO_BROWSER_MESSAGE);
 }
 
-/** The name that Debian, Ubuntu and their relatives have for Chromium; `null` on other systems. */
-function chromiumPackage() {
+/** Does the same for a keyring, which the tests of stored keys are passed over without. */
+export async function installKeyring() {
+  const { error } = spawnSync("gnome-keyring-daemon", ["--version"], { stdio: "ignore" });
+  if (error) await installSystemPackages("a keyring", ["gnome-keyring", "dbus"]);
+}
+
+/**
+ * Says why when it fails, and does nothing where it can't be done.
+ * @param {string} what
+ * @param {string[]} packages as Debian names them
+ */
+async function installSystemPackages(what, packages) {
+  const asRoot = debianKind() && rootCommand();
+  if (!asRoot) return;
+  console.log(`Installing ${what}…`);
+  const aptGet = [...asRoot, "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-y"];
+  // One source that can't be reached fails the update, and the package may still be found.
+  await run([...aptGet, "update"]);
+  // The system's own updates may hold the lock just now.
+  const install = ["-o", "DPkg::Lock::Timeout=300", "install", ...packages];
+  await runStep(`Installing ${what}`, [...aptGet, ...install]).catch(({ message }) =>
+    console.error(message),
+  );
+}
+
+/** Tells Debian and its relatives from Ubuntu, which has other names; `null` on other systems. */
+function debianKind() {
   try {
     const system = readFileSync("/etc/os-release", "utf8");
-    if (/^ID=ubuntu$/m.test(system)) return "chromium-browser";
-    return /^ID(_LIKE)?=.*\bdebian\b/m.test(system) ? "chromium" : null;
+    if (/^ID=ubuntu$/m.test(system)) return "ubuntu";
+    return /^ID(_LIKE)?=.*\bdebian\b/m.test(system) ? "debian" : null;
   } catch {
     return null;
   }
