@@ -1,0 +1,302 @@
+import { createHash } from "node:crypto";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { json } from "node:stream/consumers";
+import { setTimeout as sleep } from "node:timers/promises";
+import { endAfterwards } from "./endings";
+
+/** What the model does next in its reply. */
+export type Step =
+  | { think: string }
+  | { say: string }
+  /** Calls in a row come interleaved, where the protocol can do that. */
+  | { call: string; args?: object | string; id?: string }
+  | { waitMs: number }
+  /** Ends the reply for want of room. */
+  | { cutShort: true }
+  /** What the reply counts, in place of the usual numbers. */
+  | { tokens: { input: number; output: number } }
+  /** A failure in the middle of the reply. Old local servers have a line of their own for it. */
+  | { fail: string; asLine?: boolean }
+  | "hang up"
+  | "fall silent";
+
+export interface Refusal {
+  status: number;
+  message?: string;
+  code?: string;
+  headers?: Record<string, string>;
+}
+
+/** A request as it arrived. */
+export interface ProviderQuestion {
+  path: string;
+  headers: IncomingMessage["headers"];
+  // biome-ignore lint/suspicious/noExplicitAny: each protocol has its own.
+  body: any;
+  /** Resolves when the connection of this request has ended, whoever ended it. */
+  ended: Promise<void>;
+}
+
+interface ProviderOptions {
+  /** The only key that is taken; `null` for a local server, which asks for none. */
+  key?: string | null;
+  port?: number;
+  /** Between two pieces of a reply. */
+  pauseMs?: number;
+  answer: (question: ProviderQuestion) => Step[] | Refusal;
+}
+
+type Body = ProviderQuestion["body"];
+type Frame = string | { waitMs: number } | "hang up" | "fall silent";
+
+interface Protocol {
+  /** Why the real ones would refuse the request; `null` when they wouldn't. */
+  findFault: (body: Body, headers: IncomingMessage["headers"]) => string | null;
+  stream: (steps: Step[], body: Body) => Iterable<Frame>;
+  describeFailure: (refusal: Refusal) => object;
+}
+
+/** A server that answers as the remote providers and the local model server do, from a script. */
+export async function startAiProvider(options: ProviderOptions) {
+  const questions: ProviderQuestion[] = [];
+  const server = createServer(async (request, response) => {
+    const path = request.url ?? "";
+    const { headers } = request;
+    const protocol = path === "/v1/messages" || headers["x-api-key"] ? messages : chatCompletions;
+    const ended = new Promise<void>((resolve) => response.on("close", () => resolve()));
+    const body = request.method === "POST" ? await json(request).catch(() => null) : null;
+    const question = { path, headers, body, ended };
+    questions.push(question);
+
+    const refuse = (refusal: Refusal) => {
+      response.writeHead(refusal.status, {
+        "content-type": "application/json",
+        ...refusal.headers,
+      });
+      response.end(JSON.stringify(protocol.describeFailure(refusal)));
+    };
+    const { key = "test-key" } = options;
+    const isKeyRight =
+      key === null || headers["x-api-key"] === key || headers.authorization === `Bearer ${key}`;
+    if (path === "/health") return response.end('{"status":"ok"}');
+    if (!isKeyRight) return refuse({ status: 401, message: "invalid x-api-key" });
+    if (path === "/v1/models") return response.end(JSON.stringify(MODELS));
+    if (path !== "/v1/messages" && path !== "/v1/chat/completions") {
+      return refuse({ status: 404, message: `Unknown request URL: ${path}` });
+    }
+    const fault = body ? protocol.findFault(body, headers) : "The body is not valid JSON.";
+    if (fault) return refuse({ status: 400, message: fault });
+    const answer = options.answer(question);
+    if (!Array.isArray(answer)) return refuse(answer);
+    await send(protocol.stream(answer, body), response, options.pauseMs ?? 0);
+  });
+  await new Promise<void>((resolve) => server.listen(options.port ?? 0, "127.0.0.1", resolve));
+  endAfterwards(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const { port } = server.address() as AddressInfo;
+  return { address: `http://127.0.0.1:${port}`, questions };
+}
+
+async function send(
+  frames: Iterable<Frame>,
+  response: ServerResponse,
+  pauseMs: number,
+): Promise<void> {
+  response.writeHead(200, { "content-type": "text/event-stream" });
+  for (const frame of frames) {
+    if (response.destroyed || frame === "fall silent") return;
+    if (frame === "hang up") {
+      response.write("\n", () => response.destroy()); // what was said before has left by then
+      return;
+    }
+    if (typeof frame === "string") response.write(frame);
+    const waitMs = typeof frame === "string" ? pauseMs : frame.waitMs;
+    if (waitMs > 0) await sleep(waitMs);
+  }
+  response.end();
+}
+
+const MODELS = {
+  data: [
+    {
+      id: "gpt-shepherd",
+      display_name: "Shepherd",
+      max_input_tokens: 200_000,
+      context_length: 9000,
+    },
+    { id: "embedding-lamb" },
+  ],
+};
+
+const chatCompletions: Protocol = {
+  findFault({ model, messages: history, tools, tool_choice: choice, ...rest }) {
+    if (tools?.length === 0) return "[] is too short - 'tools'";
+    if (choice && !tools) return "'tool_choice' is only allowed when 'tools' are specified.";
+    if (/(^|\/)gpt-5/.test(model) && "max_tokens" in rest) {
+      return "Unsupported parameter: 'max_tokens' is not supported with this model.";
+    }
+    let open: string[] = [];
+    for (const message of history) {
+      if (message.role === "tool") {
+        if (!open.includes(message.tool_call_id)) return "'tool' answers no preceding tool call.";
+        open = open.filter((id) => id !== message.tool_call_id);
+      } else if (open.length > 0) break;
+      else open = (message.tool_calls ?? []).map(({ id }: { id: string }) => id);
+    }
+    if (open.length === 0) return null;
+    return `These tool_call_ids did not have response messages: ${open.join(", ")}`;
+  },
+
+  *stream(steps) {
+    const chunk = (delta: object, finish_reason: string | null = null) =>
+      dataLine({ object: "chat.completion.chunk", choices: [{ index: 0, delta, finish_reason }] });
+    const calls = stepsWith(steps, "call");
+    yield ": PROCESSING\n\n";
+    yield chunk({ role: "assistant", content: "" });
+    for (const step of steps) {
+      if (typeof step === "string" || "waitMs" in step) yield step;
+      else if ("say" in step) for (const content of pieces(step.say)) yield chunk({ content });
+      else if ("fail" in step) {
+        const error = { code: 500, message: step.fail };
+        yield step.asLine ? `error: ${JSON.stringify(error)}\n\n` : dataLine({ error });
+        return;
+      } else if (step === calls[0]) {
+        for (const fragment of interleaved(calls)) yield chunk({ tool_calls: [fragment] });
+      }
+    }
+    const isCutShort = stepsWith(steps, "cutShort").length > 0;
+    yield chunk({}, isCutShort ? "length" : calls.length > 0 ? "tool_calls" : "stop");
+    const { input, output } = countTokens(steps);
+    yield dataLine({ choices: [], usage: { prompt_tokens: input, completion_tokens: output } });
+    yield "data: [DONE]\n\n";
+  },
+
+  describeFailure: ({ message = "", code }) => ({ error: { message, code } }),
+};
+
+let callCount = 0;
+/** No provider gives the same id twice. */
+const newCallId = () => `call_${++callCount}`;
+
+type CallStep = Extract<Step, { call: unknown }>;
+
+function* interleaved(calls: CallStep[]) {
+  const args = calls.map(({ args }) => pieces(argumentText(args)));
+  for (const [index, { call: name, id = newCallId() }] of calls.entries()) {
+    yield { index, id, type: "function", function: { name, arguments: "" } };
+  }
+  for (let i = 0; args.some((parts) => i < parts.length); i++) {
+    for (const [index, parts] of args.entries()) {
+      if (i < parts.length) yield { index, function: { arguments: parts[i] } };
+    }
+  }
+}
+
+const messages: Protocol = {
+  findFault({ messages: history, system, tools, max_tokens: limit }, headers) {
+    if (!headers["anthropic-version"]) return "anthropic-version: header is required";
+    if (!limit) return "max_tokens: Field required";
+    for (const [i, { role, content }] of history.entries()) {
+      if (!["user", "assistant"].includes(role)) return `messages.${i}: Unexpected role "${role}"`;
+      const blocks: Body[] =
+        typeof content === "string" ? [{ type: "text", text: content }] : content;
+      if (blocks.some(({ type, text }) => type === "text" && !text)) {
+        return `messages.${i}: text content blocks must be non-empty`;
+      }
+      const used = blocks.filter(({ type }) => type === "tool_use").map(({ id }) => id);
+      const next = history[i + 1]?.content ?? [];
+      const answered = Array.from(next, (block: Body) => block.tool_use_id);
+      const open = used.filter((id) => !answered.includes(id));
+      if (open.length > 0) return `messages.${i}: tool_use without tool_result: ${open.join(", ")}`;
+      if (used.length > 0 && !tools) return "Requests which include tool_use must define tools";
+      const before = { system, messages: history.slice(0, i) };
+      const isChanged = ({ type, thinking, signature }: Body) =>
+        type === "thinking" && signature !== sign(thinking, before);
+      if (blocks.some(isChanged)) return `messages.${i}: Invalid signature in thinking block`;
+    }
+    return null;
+  },
+
+  *stream(steps, { system, messages: history }) {
+    const event = (type: string, fields: object) =>
+      `event: ${type}\n${dataLine({ type, ...fields })}`;
+    const { input, output } = countTokens(steps);
+    const cached = Math.floor(input / 2);
+    const usage = { input_tokens: input - cached, cache_read_input_tokens: cached };
+    yield event("message_start", { message: { role: "assistant", content: [], usage } });
+    yield event("ping", {});
+
+    let index = 0;
+    function* block(content_block: object, deltas: object[]) {
+      yield event("content_block_start", { index, content_block });
+      for (const delta of deltas) yield event("content_block_delta", { index, delta });
+      yield event("content_block_stop", { index });
+      index++;
+    }
+    for (const step of steps) {
+      if (typeof step === "string" || "waitMs" in step) yield step;
+      else if ("think" in step) {
+        const signature = sign(step.think, { system, messages: history });
+        yield* block({ type: "thinking", thinking: "", signature: "" }, [
+          ...pieces(step.think).map((thinking) => ({ type: "thinking_delta", thinking })),
+          { type: "signature_delta", signature },
+        ]);
+      } else if ("say" in step) {
+        const deltas = pieces(step.say).map((text) => ({ type: "text_delta", text }));
+        yield* block({ type: "text", text: "" }, deltas);
+      } else if ("call" in step) {
+        const { call: name, args, id = newCallId() } = step;
+        const parts = ["", ...pieces(argumentText(args))];
+        yield* block(
+          { type: "tool_use", id, name, input: {} },
+          parts.map((partial_json) => ({ type: "input_json_delta", partial_json })),
+        );
+      } else if ("fail" in step) {
+        yield event("error", { error: { type: "api_error", message: step.fail } });
+        return;
+      }
+    }
+    const hasCalls = stepsWith(steps, "call").length > 0;
+    const isCutShort = stepsWith(steps, "cutShort").length > 0;
+    const stop_reason = isCutShort ? "max_tokens" : hasCalls ? "tool_use" : "end_turn";
+    yield event("message_delta", { delta: { stop_reason }, usage: { output_tokens: output } });
+    yield event("message_stop", {});
+  },
+
+  describeFailure: ({ message = "", code = "api_error" }) => ({
+    type: "error",
+    error: { type: code, message },
+  }),
+};
+
+/** What was thought counts only after the same words as then. */
+function sign(thinking: string, before: object): string {
+  return createHash("sha256")
+    .update(JSON.stringify([thinking, before]))
+    .digest("base64");
+}
+
+function dataLine(payload: object): string {
+  return `data: ${JSON.stringify(payload)}\n\n`;
+}
+
+/** As models write: a few letters at a time. */
+function pieces(text: string): string[] {
+  return text.match(/[\s\S]{1,5}/gu) ?? [];
+}
+
+function argumentText(args: CallStep["args"]): string {
+  return typeof args === "string" ? args : JSON.stringify(args ?? {});
+}
+
+function stepsWith<Key extends string>(steps: Step[], key: Key) {
+  type Wanted = Extract<Step, Record<Key, unknown>>;
+  return steps.filter((step): step is Wanted => typeof step === "object" && key in step);
+}
+
+function countTokens(steps: Step[]): { input: number; output: number } {
+  return stepsWith(steps, "tokens")[0]?.tokens ?? { input: 120, output: 34 };
+}
