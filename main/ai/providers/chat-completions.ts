@@ -1,0 +1,150 @@
+import type { ChatMessage, HistoryToolCall } from "../../../shared/ai/chat";
+import { offeredTools } from "../tools/catalogue";
+import type { ToolCall, TurnContext, TurnInput, TurnResult } from "../turn";
+import { fieldsOf, listOf, parseFields, textOf } from "./fields";
+import { Reply } from "./reply";
+import { streamReply } from "./stream";
+import { friendlyUpstreamError } from "./upstream-errors";
+
+// The chat-completions protocol, which most providers speak, and the local model server too.
+
+export interface OpenAiCompatTurnOptions {
+  /** Without the "/v1" that each request adds. */
+  baseUrl: string;
+  apiKey?: string;
+  model: string;
+  /** Whether the model runs on this machine. */
+  isLocal?: boolean;
+}
+
+export async function runOpenAiCompatTurn(
+  input: TurnInput,
+  { signal, emit }: TurnContext,
+  { baseUrl, apiKey, model, isLocal = false }: OpenAiCompatTurnOptions,
+): Promise<TurnResult> {
+  const messages = isLocal ? adaptToTemplates(input.messages) : input.messages;
+  const request = {
+    url: `${baseUrl}/v1/chat/completions`,
+    headers: apiKey ? bearer(apiKey) : {},
+    body: completionRequest({ ...input, messages }, model),
+    key: apiKey,
+    isLocal,
+    describeFailure: (status: number, body: string) =>
+      friendlyUpstreamError(status, body, baseUrl, model),
+  };
+  const reply = new Reply(input.conversationId, emit);
+  await streamReply(request, signal, (chunk) => takeChunk(reply, chunk));
+  return reply.result();
+}
+
+export function bearer(key: string): Record<string, string> {
+  return { authorization: `Bearer ${key}` };
+}
+
+/** The body of a turn's request. */
+export function completionRequest(input: TurnInput, model: string): Record<string, unknown> {
+  const { maxTokens, temperature } = input;
+  const tools = input.enableTools ? offeredTools(input.toolAllowList) : [];
+  return {
+    model,
+    messages: input.messages.map(reduceMessage),
+    stream: true,
+    stream_options: { include_usage: true },
+    ...(isNewGenOpenAiModel(model)
+      ? { max_completion_tokens: maxTokens }
+      : { temperature, max_tokens: maxTokens }),
+    // An empty list is refused.
+    ...(tools.length > 0 && {
+      tools: tools.map(({ name, description, parameters }) => ({
+        type: "function",
+        function: { name, description, parameters },
+      })),
+      tool_choice: "auto",
+    }),
+  };
+}
+
+function reduceMessage(message: ChatMessage): ChatMessage {
+  const { role, content } = message;
+  if (role === "assistant" && message.tool_calls?.length) {
+    return { role, content, tool_calls: message.tool_calls };
+  }
+  if (role === "tool" && message.tool_call_id) {
+    return { role, content, tool_call_id: message.tool_call_id };
+  }
+  return { role, content } as ChatMessage;
+}
+
+/**
+ * Newer models think before they answer: they take no temperature, and another name for the limit.
+ * A router puts a prefix before the model's own name.
+ */
+function isNewGenOpenAiModel(model: string): boolean {
+  const name = model.slice(model.lastIndexOf("/") + 1).toLowerCase();
+  const generation = /^gpt-(\d+)/.exec(name)?.[1];
+  return /^o\d/.test(name) || Number(generation) >= 5;
+}
+
+/**
+ * The history as the chat templates of all local models take it. Some refuse two questions in a row,
+ * which a failed reply leaves behind, and calls whose arguments are no JSON object.
+ */
+function adaptToTemplates(messages: readonly ChatMessage[]): ChatMessage[] {
+  const adapted: ChatMessage[] = [];
+  for (const message of messages) {
+    const last = adapted.at(-1);
+    if (message.role === "user" && last?.role === "user") {
+      const content = `${last.content}\n\n${message.content}`;
+      adapted[adapted.length - 1] = { role: "user", content };
+    } else if (message.role === "assistant" && message.tool_calls) {
+      adapted.push({ ...message, tool_calls: message.tool_calls.map(withValidArguments) });
+    } else {
+      adapted.push(message);
+    }
+  }
+  return adapted;
+}
+
+function withValidArguments(call: HistoryToolCall): HistoryToolCall {
+  const { name, arguments: args } = call.function;
+  return parseFields(args) ? call : { ...call, function: { name, arguments: "{}" } };
+}
+
+function takeChunk(reply: Reply, chunk: Record<string, unknown>): void {
+  const choice = fieldsOf(listOf(chunk.choices)[0]);
+  const delta = fieldsOf(choice.delta);
+  reply.addText(delta.content);
+
+  const fragments = listOf(delta.tool_calls).map(fieldsOf);
+  mergeToolCallDelta(reply.toolCalls, fragments);
+  for (const { index, function: called } of fragments) {
+    if (typeof index !== "number") continue;
+    if (typeof fieldsOf(called).arguments === "string") reply.showArguments(index);
+  }
+
+  const reason = choice.finish_reason;
+  if (reason === "stop" || reason === "length" || reason === "tool_calls") {
+    reply.finishReason = reason;
+  }
+  if (reason) reply.isOver = true;
+
+  const { prompt_tokens: input, completion_tokens: output } = fieldsOf(chunk.usage);
+  if (typeof input === "number") reply.inputTokens = input;
+  if (typeof output === "number") reply.outputTokens = output;
+}
+
+/** Adds pieces of calls to what has come of them before. */
+function mergeToolCallDelta(
+  toolCalls: Map<number, ToolCall>,
+  fragments: Record<string, unknown>[],
+): void {
+  for (const { index, id, function: called } of fragments) {
+    if (typeof index !== "number") continue;
+    const call = toolCalls.get(index) ?? { id: "", name: "", arguments: "" };
+    const { name, arguments: args } = fieldsOf(called);
+    call.id = textOf(id) || call.id;
+    call.name = textOf(name) || call.name;
+    call.arguments += textOf(args);
+    toolCalls.set(index, call);
+  }
+}

@@ -1,0 +1,27 @@
+import { isRecord } from "../../../shared/settings";
+
+// Whatever a server may send, a reply is read to its end.
+
+/** `null` for what is no JSON, or no object. */
+export function parseFields(text: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+/** None, unless it is an object. */
+export function fieldsOf(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
+}
+
+export function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+/** Empty, unless it is a text. */
+export function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}

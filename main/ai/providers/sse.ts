@@ -1,0 +1,39 @@
+import { abortFailure } from "../turn";
+
+/**
+ * Reads a streamed reply to its end and hands over the payload of each data line. A payload that
+ * says "[DONE]" ends nothing, as token counts may follow it.
+ */
+export async function readSse(
+  body: ReadableStream<Uint8Array>,
+  signal: AbortSignal,
+  onPayload: (payload: string) => void,
+): Promise<void> {
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let rest = "";
+  try {
+    while (!signal.aborted) {
+      const { done, value } = await reader.read();
+      if (done) return;
+      const lines = (rest + decoder.decode(value, { stream: true })).split("\n");
+      rest = lines.pop() ?? "";
+      for (const line of lines) {
+        const payload = payloadOf(line);
+        if (payload !== "" && payload !== "[DONE]") onPayload(payload);
+      }
+    }
+    throw abortFailure();
+  } catch (failure) {
+    // Closes the connection too. What made the reading end is the failure to report.
+    reader.cancel().catch(() => {});
+    throw signal.aborted ? abortFailure() : failure;
+  }
+}
+
+function payloadOf(line: string): string {
+  if (line.startsWith("data:")) return line.slice("data:".length).trim();
+  // So some versions of the local model server say that a reply has failed.
+  if (line.startsWith("error:")) return `{"error":${line.slice("error:".length)}}`;
+  return "";
+}

@@ -1,0 +1,63 @@
+import { fieldsOf, parseFields, textOf } from "./fields";
+import { askProvider, FailedResponse, readFailure, withoutKey } from "./requests";
+import { withRetry } from "./retry";
+import { readSse } from "./sse";
+
+export interface StreamRequest {
+  url: string;
+  headers: Record<string, string>;
+  body: unknown;
+  /** To be taken out of whatever the provider says about a failure. */
+  key?: string;
+  /** Whether it goes to the model server on this machine. */
+  isLocal?: boolean;
+  describeFailure: (status: number, body: string) => string;
+}
+
+/**
+ * Asks for a streamed reply and hands over each piece of it. Only the question is repeated when it
+ * fails, never a reply that has begun.
+ */
+export async function streamReply(
+  request: StreamRequest,
+  signal: AbortSignal,
+  onPiece: (piece: Record<string, unknown>) => void,
+): Promise<void> {
+  const body = await withRetry(() => ask(request, signal), { signal });
+  const { host } = new URL(request.url);
+  let hasBegun = false;
+  try {
+    await readSse(body, signal, (payload) => {
+      const piece = parseFields(payload);
+      if (!piece) return;
+      if (piece.error || piece.type === "error") {
+        throw new Error(withoutKey(describeError(piece), request.key));
+      }
+      hasBegun = true;
+      onPiece(piece);
+    });
+  } catch (failure) {
+    if (!(failure instanceof TypeError && failure.message === "terminated")) throw failure;
+    const reason = (failure.cause as Error | undefined)?.message ?? failure.message;
+    throw new Error(`${host} broke off its reply (${reason}). Try again.`, { cause: failure });
+  }
+  // A web page, for instance, where the address is another than that of the provider's interface.
+  if (!hasBegun) throw new Error(`${host} sent no reply. Check the endpoint URL in Settings → AI.`);
+}
+
+async function ask(request: StreamRequest, signal: AbortSignal): Promise<ReadableStream> {
+  const { url, key, isLocal } = request;
+  const headers = { "content-type": "application/json", ...request.headers };
+  const body = JSON.stringify(request.body);
+  const response = await askProvider(url, { method: "POST", headers, body, signal }, isLocal);
+  if (response.ok && response.body) return response.body;
+  const message = request.describeFailure(response.status, await readFailure(response, key));
+  throw new FailedResponse(withoutKey(message, key), response.status, isLocal);
+}
+
+function describeError({ error, message }: Record<string, unknown>): string {
+  const said = textOf(error) || textOf(fieldsOf(error).message) || textOf(message);
+  return said === ""
+    ? "The provider reported an error and broke off its reply. Try again."
+    : `The provider reported an error: ${said}`;
+}

@@ -1,0 +1,332 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { AiChatEvent, ChatMessage } from "../../../shared/ai/chat";
+import {
+  type ProviderQuestion,
+  type Refusal,
+  type Step,
+  startAiProvider,
+} from "../../../test/harness/ai-provider";
+import { makeRandom } from "../../../test/harness/random";
+import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
+import { setAppFolders } from "../../frame/folders";
+import { ensureLlamaServerRunning } from "../../llama/server";
+import { updateSettings } from "../../settings/store";
+import * as credentials from "../credentials";
+import { providerRegistry, type TurnInput, type TurnResult } from "../turn";
+import { registerProviders } from "./all";
+
+vi.mock("@napi-rs/keyring", () => import("../../../test/harness/memory-keychain"));
+vi.mock("../../llama/server", () => ({ ensureLlamaServerRunning: vi.fn() }));
+vi.mock("../tools/catalogue", () => ({
+  offeredTools: () => [{ name: "read_note", description: "Reads.", parameters: {} }],
+}));
+
+const KEY = "sk-of-the-person";
+const question: ChatMessage[] = [
+  { role: "system", content: "You help." },
+  { role: "user", content: "Who is my shepherd?" },
+];
+
+registerProviders();
+
+beforeEach(async () => {
+  const folder = await makeTemporaryFolder();
+  setAppFolders({ userData: folder, documents: folder, resources: folder });
+});
+
+/** A provider with a key in its place, and a way to ask it. */
+async function startProvider(
+  id: string,
+  answer: (question: ProviderQuestion) => Step[] | Refusal,
+  pauseMs = 0,
+) {
+  const key = id === "llama" ? null : KEY;
+  const { address, questions } = await startAiProvider({ key, answer, pauseMs });
+  if (key) await credentials.add(id, "Home", key);
+  await updateSettings(({ ai }) => {
+    ai.defaultModel = "shepherd";
+    Object.assign(ai.providers[id] ?? {}, { baseUrl: `${address}/` });
+  });
+  vi.mocked(ensureLlamaServerRunning).mockResolvedValue({ baseUrl: address, modelId: "tiny" });
+
+  const events: AiChatEvent[] = [];
+  const abort = new AbortController();
+  const ask = (input: Partial<TurnInput> = {}): Promise<TurnResult> =>
+    providerRegistry.get(id).runTurn(
+      {
+        conversationId: "c",
+        messages: question,
+        enableTools: true,
+        temperature: 0.7,
+        maxTokens: 1024,
+        ...input,
+      },
+      { signal: abort.signal, emit: (event) => events.push(event) },
+    );
+  return { ask, events, questions, abort };
+}
+
+const BOTH = ["anthropic", "openai-compat"];
+const ALL = [...BOTH, "llama"];
+
+test.each(ALL)("%s: a reply of words and calls comes back whole, and in pieces", async (id) => {
+  const { ask, events } = await startProvider(id, () => [
+    { say: "The Lörd 🐑 is my shepherd" },
+    { call: "read_note", args: { path: "Psalm 23.md" }, id: "a" },
+    { call: "list_notes", args: "", id: "b" },
+    { call: "read_note", args: { path: "John 10.md" }, id: "c" },
+  ]);
+  expect(await ask()).toEqual({
+    text: "The Lörd 🐑 is my shepherd",
+    toolCalls: [
+      { id: "a", name: "read_note", arguments: '{"path":"Psalm 23.md"}' },
+      { id: "b", name: "list_notes", arguments: "" },
+      { id: "c", name: "read_note", arguments: '{"path":"John 10.md"}' },
+    ],
+    finishReason: "tool_calls",
+    inputTokens: 120,
+    outputTokens: 34,
+  });
+  const texts = events.map((event) => (event.kind === "text-delta" ? event.text : ""));
+  expect(texts.join("")).toBe("The Lörd 🐑 is my shepherd");
+  expect(texts.length).toBeGreaterThan(4);
+  const args = events.flatMap((event) =>
+    event.kind === "tool-call-arg-delta" && event.callId === "a" ? [event.args] : [],
+  );
+  expect(args.slice(0, 3)).toEqual(["", '{"pat', '{"path":"P']);
+  expect(args.at(-1)).toBe('{"path":"Psalm 23.md"}');
+  expect(events).toContainEqual({
+    kind: "tool-call-arg-delta",
+    conversationId: "c",
+    callId: "b",
+    name: "list_notes",
+    args: "",
+  });
+});
+
+test.each(ALL)("%s: a call that is cut before its arguments began is dropped", async (id) => {
+  const { ask } = await startProvider(id, () => [
+    { say: "The" },
+    { call: "read_note", args: "" },
+    { cutShort: true },
+  ]);
+  expect(await ask()).toMatchObject({ text: "The", toolCalls: [], finishReason: "length" });
+});
+
+test.each(BOTH)("%s: a stream gives the same turn wherever it is cut", async (id) => {
+  const { ask, events } = await startProvider(id, () => [
+    { think: "Ein Psalm über Schafe 🐑" },
+    { say: "Der HERR ist mein Hirte 🐑" },
+    { call: "read_note", args: { path: "Psalm 23 – Hirte.md" } },
+    { call: "list_notes" },
+  ]);
+  const realFetch = fetch;
+  let bytes = new Uint8Array();
+  const send = vi.spyOn(globalThis, "fetch").mockImplementation(async (...request) => {
+    bytes = new Uint8Array(await (await realFetch(...request)).arrayBuffer());
+    return new Response(bytes);
+  });
+  onTestFinished(() => void send.mockRestore());
+  const whole = { reply: await ask(), events: events.splice(0) };
+
+  for (let seed = 1; seed <= 100; seed++) {
+    send.mockResolvedValue(new Response(cutAtRandom(bytes, seed)));
+    expect({ reply: await ask(), events: events.splice(0) }, `seed ${seed}`).toEqual(whole);
+  }
+});
+
+/** Hands over pieces of 1 to 60 bytes. */
+function cutAtRandom(bytes: Uint8Array, seed: number): ReadableStream<Uint8Array> {
+  const random = makeRandom(seed);
+  let position = 0;
+  return new ReadableStream({
+    pull(controller) {
+      const end = position + 1 + Math.floor(random() * 60);
+      controller.enqueue(bytes.slice(position, end));
+      position = end;
+      if (end >= bytes.length) controller.close();
+    },
+  });
+}
+
+test.each<[string, Step[], string]>([
+  [
+    "reports an error",
+    [{ say: "The" }, { fail: `Overloaded ${KEY}` }],
+    "reported an error: Overloaded",
+  ],
+  ["begins with an error", [{ fail: "Overloaded" }], "reported an error: Overloaded"],
+  ["hangs up", [{ say: "The" }, "hang up"], "broke off its reply"],
+  ["hangs up at once", ["hang up"], "broke off its reply"],
+])(
+  "a provider %s that it fails: once asked, and told without the key",
+  async (_what, steps, message) => {
+    for (const id of ALL) {
+      const { ask, questions } = await startProvider(id, () => steps);
+      const failure = await ask().catch((error) => error);
+      expect(failure.message).toContain(message);
+      if (id !== "llama") expect(failure.message).not.toContain(KEY);
+      expect(questions).toHaveLength(1);
+    }
+  },
+);
+
+test("the local server's own way to report a failure is heard", async () => {
+  const { ask } = await startProvider("llama", () => [
+    { say: "The" },
+    { fail: "out of memory", asLine: true },
+  ]);
+  await expect(ask()).rejects.toThrow("out of memory");
+});
+
+test("the local server gets a history that the templates of its models take", async () => {
+  const { ask, questions } = await startProvider("llama", () => [{ say: "Here" }]);
+  const call = (id: string, args: string) => ({
+    id,
+    type: "function" as const,
+    function: { name: "read_note", arguments: args },
+  });
+  const called = (...args: string[]): ChatMessage[] => [
+    { role: "assistant", content: "", tool_calls: args.map((text, i) => call(`${i}`, text)) },
+    ...args.map((_, i) => ({ role: "tool" as const, content: "", tool_call_id: `${i}` })),
+  ];
+  await ask({
+    messages: [...question, ...question.slice(1), ...called('{"path":', "", '{"a":1}')],
+  });
+  expect(questions[0]?.body.messages).toEqual([
+    question[0],
+    { role: "user", content: "Who is my shepherd?\n\nWho is my shepherd?" },
+    ...called("{}", "{}", '{"a":1}'),
+  ]);
+});
+
+test("thoughts come back as they were, and only while nothing before them has changed", async () => {
+  const { ask, questions } = await startProvider("anthropic", ({ body }) =>
+    body.messages.length === 1
+      ? [{ think: "A psalm." }, { say: "Let me look." }, { call: "read_note", id: "a" }]
+      : [{ say: "The Lord." }],
+  );
+  const { thinking = [], text, toolCalls } = await ask();
+  expect(thinking).toEqual([
+    { type: "thinking", thinking: "A psalm.", signature: expect.stringMatching(/.{40}/) },
+  ]);
+  const called: ChatMessage = {
+    role: "assistant",
+    content: text,
+    tool_calls: toolCalls.map(({ id, name, arguments: args }) => ({
+      id,
+      type: "function",
+      function: { name, arguments: args },
+    })),
+  };
+  const messages = [...question, called, { role: "tool", content: "He is.", tool_call_id: "a" }];
+  const history = messages as ChatMessage[];
+  const thoughts = new Map([[called, thinking]]);
+  expect((await ask({ messages: history, thinking: thoughts })).text).toBe("The Lord.");
+  expect(questions[1]?.body.messages[1].content[0]).toEqual(thinking[0]);
+
+  const last: ChatMessage[] = [...history, { role: "system", content: "Stop calling tools." }];
+  const closing = { messages: last, enableTools: false };
+  expect((await ask(closing)).text).toBe("The Lord.");
+  await expect(ask({ ...closing, thinking: thoughts })).rejects.toThrow("Invalid signature");
+});
+
+test.each<[string, Refusal, number, string]>([
+  ["anthropic", { status: 529, message: "Overloaded" }, 1, 'anthropic returned 529: {"type":"er'],
+  ["anthropic", { status: 503, message: "still loading" }, 3, "still loading"],
+  ["openai-compat", { status: 503, message: "Busy" }, 1, "Provider returned 503: Busy"],
+  ["openai-compat", { status: 429, headers: { "retry-after": "1" } }, 1, "rate-limiting"],
+  ["openai-compat", { status: 402, message: `No credit on ${KEY}` }, 1, "No credit on …"],
+  ["openai-compat", { status: 307, headers: { location: "/elsewhere" } }, 1, "returned 307"],
+  ["anthropic", { status: 307, headers: { location: "/elsewhere" } }, 1, "returned 307"],
+  ["llama", { status: 503, message: "Busy" }, 3, "Provider returned 503: Busy"],
+  ["llama", { status: 400, message: "Too long" }, 1, "Provider returned 400: Too long"],
+])("%s refuses with %j and is asked %i times", async (id, refusal, times, message) => {
+  const { ask, questions } = await startProvider(id, () => refusal);
+  await expect(ask()).rejects.toThrow(message);
+  expect(questions).toHaveLength(times);
+});
+
+test("a local server that is ready at the third try answers", async () => {
+  let tries = 0;
+  const { ask } = await startProvider("llama", () =>
+    ++tries < 3 ? { status: 503, message: "Loading model" } : [{ say: "Here" }],
+  );
+  expect((await ask()).text).toBe("Here");
+});
+
+test.each(ALL)("%s: Stop ends the connection at once, whatever it waits for", async (id) => {
+  const { ask, questions, abort, events } = await startProvider(id, () => [
+    { say: "The" },
+    "fall silent",
+  ]);
+  const reply = ask().catch((failure) => failure);
+  await expect.poll(() => events.length).toBe(1);
+  const begunAt = Date.now();
+  abort.abort();
+  expect(await reply).toMatchObject({ name: "AbortError", message: "aborted" });
+  await questions[0]?.ended;
+  expect(Date.now() - begunAt).toBeLessThan(1000); // on a busy machine; the benchmark has the limit
+});
+
+test("Stop doesn't wait for the local server to start", async () => {
+  const { ask, abort } = await startProvider("llama", () => []);
+  vi.mocked(ensureLlamaServerRunning).mockReturnValue(new Promise(() => {}));
+  const reply = ask();
+  await sleep(1);
+  abort.abort();
+  await expect(reply).rejects.toMatchObject({ name: "AbortError", message: "aborted" });
+});
+
+test("OpenAI is asked at its own address, whatever is stored; a web page is no reply", async () => {
+  const { ask } = await startProvider("openai", () => []);
+  const send = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response("<!doctype html>"));
+  onTestFinished(() => void send.mockRestore());
+  await expect(ask()).rejects.toThrow("api.openai.com sent no reply.");
+  expect(send.mock.calls).toEqual([
+    [
+      "https://api.openai.com/v1/chat/completions",
+      expect.objectContaining({ redirect: "manual", method: "POST" }),
+    ],
+  ]);
+});
+
+test("says who can't be reached, and asks three times", async () => {
+  const { ask } = await startProvider("anthropic", () => []);
+  await updateSettings(({ ai }) => {
+    Object.assign(ai.providers.anthropic ?? {}, { baseUrl: "http://nowhere.invalid" });
+  });
+  const send = vi.spyOn(globalThis, "fetch");
+  onTestFinished(() => void send.mockRestore());
+  await expect(ask()).rejects.toThrow(/^nowhere\.invalid can't be reached .*(ENOTFOUND|EAI_AGAIN)/);
+  expect(send).toHaveBeenCalledTimes(3);
+});
+
+test("says what is missing before it asks anybody", async () => {
+  const failures: Record<string, string[]> = {};
+  for (const id of [...BOTH, "openai"]) {
+    const { ask } = await startProvider(id, () => []);
+    const { ai } = await updateSettings(({ ai }) => {
+      ai.defaultModel = " ";
+      delete ai.providers[id]?.baseUrl;
+    });
+    const noModel = await ask().catch(({ message }) => message);
+    await credentials.remove(id, ai.providers[id]?.credentials[0]?.id ?? "");
+    failures[id] = [noModel, await ask().catch(({ message }) => message)];
+  }
+  expect(failures).toEqual({
+    anthropic: [
+      expect.stringContaining("No model selected."),
+      "No API key configured. Open Settings → AI to add an Anthropic key.",
+    ],
+    "openai-compat": [
+      expect.stringContaining("No default model selected for OpenAI-compatible."),
+      "No API key configured for OpenAI-compatible. Add one in Settings → AI.",
+    ],
+    openai: [
+      expect.stringContaining("No default OpenAI model selected."),
+      "No OpenAI key configured. Add one in Settings → AI → OpenAI.",
+    ],
+  });
+});
