@@ -1,5 +1,7 @@
 import { join } from "node:path";
 import { registerAiHandlers } from "./ai/handlers";
+import { registerAiKeysHandlers } from "./ai/keys";
+import { registerProviders } from "./ai/providers/all";
 import { registerAttachmentProtocol } from "./assets/handlers";
 import { registerBibleHandlers } from "./bible/handlers";
 import { registerAppInfoHandlers } from "./frame/app-info";
@@ -32,7 +34,9 @@ export function startBackEnd(): void {
   registerLexiconHandlers();
   registerClipboardHandlers();
   registerAppInfoHandlers();
+  registerProviders();
   registerAiHandlers();
+  registerAiKeysHandlers();
   registerAttachmentProtocol();
   registerMenuHandlers();
   allHandlersReady();

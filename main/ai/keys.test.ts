@@ -1,0 +1,119 @@
+import { readFile } from "node:fs/promises";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { RequestName } from "../../shared/bridge-contract";
+import { startAiProvider } from "../../test/harness/ai-provider";
+import { passwords } from "../../test/harness/memory-keychain";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
+import { allHandlersReady, answerRequest } from "../frame/ipc";
+import { settingsPath, updateSettings } from "../settings/store";
+import { registerAiKeysHandlers } from "./keys";
+import { registerProviders } from "./providers/all";
+
+vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
+
+registerProviders();
+registerAiKeysHandlers();
+allHandlersReady();
+
+beforeEach(async () => {
+  const folder = await makeTemporaryFolder();
+  setAppFolders({ userData: folder, documents: folder, resources: folder });
+  passwords.clear();
+});
+
+// biome-ignore lint/suspicious/noExplicitAny: each request has an answer of its own.
+const ask = (name: RequestName, ...args: unknown[]): Promise<any> =>
+  answerRequest({ send() {} }, name, args);
+const add = (key: string, label = "Home") => ask("ai-keys:add", "openai-compat", label, key);
+
+test("keeps a key in the keychain, and in the settings what it is called", async () => {
+  expect(await ask("ai-keys:list", "openai-compat")).toEqual([]);
+  const added = await add(" sk-1\u00a02\n3é", "  ");
+  expect(added).toEqual({
+    id: expect.stringMatching(/^[\da-f-]{36}$/),
+    label: "Untitled key",
+    addedAt: expect.any(Number),
+  });
+  expect(Array.from(passwords)).toEqual([[`QuillmarshAi openai-compat:${added.id}`, "sk-123"]]);
+
+  const [second] = await Promise.all([add("sk-4"), add("sk-5")]);
+  const listed = await ask("ai-keys:list", "openai-compat");
+  expect(listed).toHaveLength(3);
+  const file = await readFile(settingsPath(), "utf8");
+  expect(JSON.parse(file).ai.providers["openai-compat"]).toEqual({
+    enabled: true,
+    credentials: listed,
+  });
+  expect(file).not.toContain("sk-");
+
+  await ask("ai-keys:remove", "openai-compat", second.id);
+  await ask("ai-keys:remove", "openai-compat", "nobody's");
+  expect(await ask("ai-keys:list", "openai-compat")).toHaveLength(2);
+  expect(passwords.size).toBe(2);
+});
+
+test.each([
+  ["an empty key", "openai", " \n\u00a0", "Cannot add an empty credential."],
+  [
+    "one for the local server",
+    "llama",
+    "sk",
+    'Provider "llama" does not accept API keys (authType: none).',
+  ],
+  ["one for nobody", "other", "sk", "unknown ai provider: other"],
+])("refuses %s", async (_what, provider, key, message) => {
+  await expect(ask("ai-keys:add", provider, "", key)).rejects.toThrow(message);
+  expect(passwords.size).toBe(0);
+});
+
+test("tests a key, or the first when it has gone, and lists its models", async () => {
+  const { address } = await startAiProvider({ key: "right", answer: () => [] });
+  const missing = { ok: false, error: "Credential not found or keychain unavailable." };
+  expect(await ask("ai-keys:test", "openai-compat", "gone")).toEqual(missing);
+  const right = await add("right");
+  const wrong = await add("wrong");
+  const noAddress = await ask("ai-keys:test", "openai-compat", right.id);
+  expect(noAddress.error).toContain("API endpoint URL is empty.");
+  expect(await ask("ai-keys:list-models", "openai-compat", right.id)).toEqual([]);
+
+  await updateSettings(({ ai }) => {
+    Object.assign(ai.providers["openai-compat"] ?? {}, { baseUrl: ` ${address}/v1/ ` });
+  });
+  const test = (id: string) => ask("ai-keys:test", "openai-compat", id);
+  expect(await test(right.id)).toEqual({ ok: true });
+  expect(await test("gone")).toEqual({ ok: true });
+  expect(await test(wrong.id)).toEqual({
+    ok: false,
+    error: "The API key was rejected (401). Double-check it and try again.",
+  });
+  expect(await ask("ai-keys:list-models", "openai-compat", right.id)).toEqual([
+    { id: "gpt-shepherd", label: "Shepherd", contextWindow: 9000 },
+    { id: "embedding-lamb", label: "embedding-lamb" },
+  ]);
+  expect(await ask("ai-keys:list-models", "openai-compat", wrong.id)).toEqual([]);
+  expect(await ask("ai-keys:list-models", "llama", right.id)).toEqual([]);
+  expect((await ask("ai-keys:test", "llama", right.id)).error).toContain("does not accept");
+});
+
+test("reads the lists of the other providers", async () => {
+  const { address, questions } = await startAiProvider({ key: "right", answer: () => [] });
+  const realFetch = fetch;
+  const send = vi
+    .spyOn(globalThis, "fetch")
+    .mockImplementation((url, init) => realFetch(address + new URL(String(url)).pathname, init));
+  for (const provider of ["anthropic", "openai"]) await ask("ai-keys:add", provider, "", "right");
+  expect(await ask("ai-keys:list-models", "anthropic", "")).toEqual([
+    { id: "gpt-shepherd", label: "Shepherd", contextWindow: 200_000 },
+    { id: "embedding-lamb", label: "embedding-lamb" },
+  ]);
+  expect(await ask("ai-keys:list-models", "openai", "")).toEqual([
+    { id: "gpt-shepherd", label: "gpt-shepherd" },
+  ]);
+  expect(send.mock.calls.map(([url]) => url)).toEqual([
+    "https://api.anthropic.com/v1/models",
+    "https://api.openai.com/v1/models",
+  ]);
+  expect(questions[0]?.headers["anthropic-version"]).toBe("2023-06-01");
+  send.mockRestore();
+});
