@@ -1,0 +1,69 @@
+import { beforeAll, expect, test, vi } from "vitest";
+import type { AiChatEvent } from "../../shared/ai/chat";
+import { type Step, startAiProvider } from "../../test/harness/ai-provider";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
+import { broadcast } from "../frame/windows";
+import { ensureLlamaServerRunning } from "../llama/server";
+import { updateSettings } from "../settings/store";
+import * as credentials from "./credentials";
+import { registerProviders } from "./providers/all";
+import { startChat } from "./run-control";
+import { toolRegistry } from "./tools/registry";
+
+vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
+vi.mock("../llama/server", () => ({ ensureLlamaServerRunning: vi.fn() }));
+vi.mock("../frame/windows", { spy: true });
+
+beforeAll(async () => {
+  registerProviders();
+  toolRegistry.register({
+    name: "get_verse",
+    kind: "bible",
+    parallelGroup: "read",
+    parse: (args) => args,
+    execute: async () => ({ ok: true, result: "The LORD is my shepherd", summary: "Looked up" }),
+  });
+});
+
+// The stand-in refuses what the real providers refuse: calls without answers, changed thoughts.
+test.each(["anthropic", "openai-compat", "llama"])(
+  "%s: calls tools, is stopped for calling too many, and has the last word",
+  async (provider) => {
+    const folder = await makeTemporaryFolder();
+    setAppFolders({ userData: folder, documents: folder, resources: folder });
+    const lookUp = (count: number, name: string): Step[] => [
+      { think: "Which verse?" },
+      ...Array.from({ length: count }, (_, i) => ({ call: "get_verse", id: `${name}${i}` })),
+    ];
+    const replies = [lookUp(3, "a"), lookUp(2, "b"), lookUp(9, "c"), [{ say: "Psalm 23" }]];
+    const { address, questions } = await startAiProvider({
+      key: provider === "llama" ? null : "key",
+      answer: () => replies[questions.length - 1] ?? [],
+    });
+    if (provider !== "llama") await credentials.add(provider, "Home", "key");
+    await updateSettings(({ ai }) => {
+      ai.defaultModel = "shepherd";
+      Object.assign(ai.providers[provider] ?? {}, { baseUrl: address });
+    });
+    vi.mocked(ensureLlamaServerRunning).mockResolvedValue({ baseUrl: address, modelId: "tiny" });
+
+    vi.mocked(broadcast).mockClear();
+    await startChat({
+      conversationId: "c",
+      provider,
+      messages: [
+        { role: "system", content: "You help." },
+        { role: "user", content: "Who is my shepherd?" },
+      ],
+      enableTools: true,
+    });
+    const events = vi.mocked(broadcast).mock.calls.map(([, event]) => event as AiChatEvent);
+    expect(questions).toHaveLength(4);
+    expect(events.filter(({ kind }) => kind === "tool-call-result")).toHaveLength(10);
+    expect(
+      events.flatMap((event) => (event.kind === "text-delta" ? [event.text] : [])).join(""),
+    ).toBe("Psalm 23");
+    expect(events.at(-1)).toMatchObject({ kind: "done", stopReason: "end", contextTokens: 120 });
+  },
+);
