@@ -58,7 +58,7 @@ async function openRuth(text: string, { panes = 1 } = {}) {
 }
 
 test("a new note gets its name, Enter, and its first words", async () => {
-  const { page, keys, expectFile } = await openRuth("One");
+  const { page, keys, editor, expectFile } = await openRuth("One");
   await page.getByRole("button", { name: "Show sidebar" }).click();
   await page.getByRole("button", { name: "New note", exact: true }).click();
   const title = page.getByRole("textbox", { name: "Note title" });
@@ -69,7 +69,7 @@ test("a new note gets its name, Enter, and its first words", async () => {
   await keys.type("See [[Ruth]].");
   await expectFile("See [[Ruth]].", "Naomi");
 
-  await page.getByText("Ruth", { exact: true }).last().click();
+  await editor.getByText("Ruth", { exact: true }).click();
   await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Ruth");
   await keys.press("Control+[");
   await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Naomi");
