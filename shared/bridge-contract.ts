@@ -170,6 +170,8 @@ export const BRIDGE_CONTRACT = {
     unwatch: request("study:watch-stop").as<() => void>(),
     onTreeChanged: event("study:tree-changed").of<[studyRoot: string]>(),
     onFileContentChanged: event("study:file-content-changed").of<[absolutePath: string]>(),
+    /** A note or folder has another path, which no window has asked for. */
+    onFileMoved: event("study:file-moved").of<[oldPath: string, newPath: string]>(),
     onNavigate: event("study:navigate").of<[target: NavigateTarget]>(),
     onApplySlashCommand: event("study:apply-slash-command").of<[id: string]>(),
     onOpenFiles: event("study:open-files").of<[files: OpenedFile[]]>(),

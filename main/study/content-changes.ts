@@ -13,7 +13,15 @@ export function broadcastFileContentChanged(absolutePath: string): void {
   broadcast("study:file-content-changed", absolutePath);
 }
 
-/** The same for the text that a window has saved: it knows itself what it wrote. */
+/**
+ * Tells every window that a note or folder has another path, so that its tabs and unsaved words follow.
+ * Comes first of all news about either path.
+ */
+export function broadcastFileMoved(oldPath: string, newPath: string): void {
+  broadcast("study:file-moved", oldPath, newPath);
+}
+
+/** Tells the others of a text that a window has saved: it knows itself what it wrote. */
 export function announceSave(absolutePath: string): void {
   broadcastToOthers("study:file-content-changed", absolutePath);
 }

@@ -56,6 +56,8 @@ export class OpenNote implements EditableNote {
   settled = 0;
   /** Whether its file wasn't there when last asked for. */
   isMissing = false;
+  /** Whether its file has another path by now: what is heard of the old one is of no worth. */
+  isMoving = false;
   /** What another program does to its file. */
   readonly foreignWrite = new ForeignWrite();
   /** Whether it has been deleted or given up: whatever is still typed in it goes nowhere. */

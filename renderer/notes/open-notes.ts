@@ -180,6 +180,15 @@ export class OpenNotes {
     return this.#files.run(async () => this.#follow(await change()));
   };
 
+  /**
+   * Somebody else has given a note or folder another path: open notes and tabs follow. There may be
+   * another file under the old one already.
+   */
+  fileMoved = (oldPath: string, newPath: string): Promise<void> => {
+    for (const note of this.#notesWithin(oldPath)) note.isMoving = true;
+    return this.#files.run(() => this.#follow(followRename(oldPath, newPath)));
+  };
+
   /** A file says something else now. One that no tab shows is not asked for. */
   fileChanged = (path: string): void => {
     for (const note of this.#notes.values()) {
@@ -387,6 +396,7 @@ export class OpenNotes {
       if (replaced) this.#forget(replaced);
       this.#notes.delete(oldPath);
       note.path = newPath;
+      note.isMoving = false;
       this.#notes.set(newPath, note);
       void this.#files.look(note); // what changed just before was announced under the old path
     }

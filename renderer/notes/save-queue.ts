@@ -47,17 +47,8 @@ export class SaveQueue {
   }
 
   /** Gives a new note its text. */
-  read(note: OpenNote): Promise<void> {
-    return this.run(async () => {
-      const askedAt = performance.now();
-      const content = await this.#backEnd.readFile(note.path);
-      note.disk = content;
-      note.text = Text.of(withPlainLineEnds(content).split("\n"));
-      note.shown = note.text;
-      note.settled = ++note.revision;
-      // Another program may still be writing it.
-      this.#lookLater(note, note.foreignWrite.look(content, askedAt, performance.now()));
-    });
+  async read(note: OpenNote): Promise<void> {
+    while (!(await this.run(() => this.#read(note))));
   }
 
   /** Writes a note as it reads now, unless its file says so already. */
@@ -80,12 +71,32 @@ export class SaveQueue {
     });
   }
 
+  /** Returns false when the file has moved meanwhile: what was read may be another note's. */
+  async #read(note: OpenNote): Promise<boolean> {
+    const askedAt = performance.now();
+    let content: string;
+    try {
+      content = await this.#backEnd.readFile(note.path);
+    } catch (error) {
+      if (note.isMoving && !note.isClosed) return false;
+      throw error;
+    }
+    if (note.isMoving && !note.isClosed) return false;
+    note.disk = content;
+    note.text = Text.of(withPlainLineEnds(content).split("\n"));
+    note.shown = note.text;
+    note.settled = ++note.revision;
+    // Another program may still be writing it.
+    this.#lookLater(note, note.foreignWrite.look(content, askedAt, performance.now()));
+    return true;
+  }
+
   async #write(
     note: OpenNote,
     { text, revision }: Pick<OpenNote, "text" | "revision">,
     { isAnew = false } = {},
   ): Promise<void> {
-    if (note.isClosed || note.disk === null) return;
+    if (note.isClosed || note.disk === null || note.isMoving) return;
     if (note.foreignWrite.isGoingOn && !isAnew) return; // the next look at the file writes it
     if (note.sent !== null && !isAnew) {
       // Nobody knows what the file says.
@@ -109,6 +120,7 @@ export class SaveQueue {
       this.#fail(note, error);
       return;
     }
+    if (note.isMoving) return; // nobody knows which file that was
     note.sent = null;
     if (!refusal) {
       note.foreignWrite.forget();
@@ -135,7 +147,7 @@ export class SaveQueue {
 
   /** Joins the note with what its file says. Returns false when that has to wait. */
   #takeIn(note: OpenNote, { found, isOwn }: FoundText, askedAt: number): boolean {
-    if (note.isClosed || note.disk === null) return false;
+    if (note.isClosed || note.disk === null || note.isMoving) return false;
     note.isMissing = found === null;
     const isNews = found === null || (found !== note.disk && found !== note.sent);
     const isForeign = !isOwn && (isNews || note.foreignWrite.isGoingOn);

@@ -210,13 +210,18 @@ class SlowDisk {
       const newPath = `${path.slice(0, path.lastIndexOf("/"))}/${name}${isNote ? ".md" : ""}`;
       if (this.#within(newPath).length > 0) throw new Error("A file with that name already exists");
       for (const old of this.#expectWithin(path)) {
-        this.files.set(newPath + old.slice(path.length), this.#read(old));
-        this.files.delete(old);
-        this.#moves.set(old, newPath + old.slice(path.length));
-        this.onMove(old, newPath + old.slice(path.length));
+        this.#move(old, newPath + old.slice(path.length));
       }
       return newPath;
     });
+
+  /** Moves a file for the assistant. The window hears of it before whatever is answered from now on. */
+  moveUnasked(path: string, newPath: string, tell: () => void): void {
+    this.#move(path, newPath);
+    const next = this.#requests[0]?.answer ? 1 : 0;
+    const request = { run: () => tell, answer: null, isSave: false, lose: () => {} };
+    this.#requests.splice(next, 0, request);
+  }
 
   deleteFile = (path: string) =>
     this.#ask(() => {
@@ -246,6 +251,13 @@ class SlowDisk {
   /** Does all that was asked, but the answers get lost. */
   finishUnheard(): void {
     for (const { run, answer } of this.#requests.splice(0)) if (!answer) run();
+  }
+
+  #move(path: string, newPath: string): void {
+    this.files.set(newPath, this.#read(path));
+    this.files.delete(path);
+    this.#moves.set(path, newPath);
+    this.onMove(path, newPath);
   }
 
   /** The files at or below a path. */
