@@ -9,6 +9,7 @@ import { OpenNotes } from "../notes/open-notes";
 import { SIDEBAR_PANELS } from "../sidebar/panels";
 import { searchRequest } from "../sidebar/search-request";
 import { onLastWords } from "../stores/last-words";
+import { changeSettings } from "../stores/settings";
 import { Store } from "../stores/store";
 import { copyToClipboard } from "../ui/clipboard";
 import { pushToast } from "../ui/toasts";
@@ -26,6 +27,7 @@ import { createCommandActions } from "./commands/actions";
 import { createCommands } from "./commands/commands";
 import { FileOrderKeeper } from "./file-order/file-order-keeper";
 import type { LayoutActions } from "./layout/StudyLayout";
+import type { NavigationDeps } from "./navigation";
 import type { OutsideInputsDeps } from "./outside-inputs";
 import { createScripture } from "./scripture";
 import { LinkIndexStore } from "./study/link-index";
@@ -186,6 +188,17 @@ export const outsideInputs: OutsideInputsDeps = {
     searchRequest.setState({ words });
   },
   onOpenVerse: chapters.handleOpenVerse,
+};
+
+export const navigation: NavigationDeps = {
+  backEnd: api.study,
+  ...{ study, notes, fileOrder, opening, chapters },
+  chooseTranslation: (id) =>
+    changeSettings((settings) =>
+      settings.defaultBibleTranslation === id
+        ? settings
+        : { ...settings, defaultBibleTranslation: id },
+    ),
 };
 
 export const paneInputs: PaneInputs = {

@@ -2,6 +2,7 @@ import { api } from "../api";
 import { onLastWords } from "../stores/last-words";
 import { connectMenu } from "./commands/menu";
 import { offerLastWords } from "./last-words-offers";
+import { followNavigation } from "./navigation";
 import { followOutsideInputs } from "./outside-inputs";
 import {
   bible,
@@ -9,6 +10,7 @@ import {
   commands,
   fileOrder,
   linkIndex,
+  navigation,
   notes,
   opening,
   outsideInputs,
@@ -50,6 +52,7 @@ export function startUp(): () => void {
       studyNotes.noteChanged(path);
     }),
     api.study.onTreeChanged(notes.treeChanged),
+    followNavigation(navigation),
     offerLastWords({ backEnd: api.study, recovery: api.recovery, study, opening }),
     linkIndex.follow(),
   ];

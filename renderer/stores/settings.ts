@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useSyncExternalStore } from "react";
-import { defaultSettings } from "../../shared/settings";
+import { type AppSettings, defaultSettings } from "../../shared/settings";
 import { api } from "../api";
 import { onLastWords } from "./last-words";
 import { SettingsStore, type SettingsUpdate } from "./settings-store";
@@ -10,6 +10,11 @@ if (document.documentElement.dataset.theme === "light") defaults.theme = "light"
 
 const store = new SettingsStore(api.settings, defaults);
 onLastWords(store.finish);
+
+/** Changes the newest settings, whatever others have changed since they were last drawn. */
+export function changeSettings(change: (current: AppSettings) => AppSettings): void {
+  store.change(change, store.getState().settings);
+}
 
 /** The settings, which all components share, and the ways to change them. */
 export function useSettings() {
