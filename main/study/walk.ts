@@ -19,8 +19,11 @@ export interface WalkEntry {
 }
 
 interface WalkOptions {
-  /** Says which names to skip, in place of `isIgnoredName`. */
-  isIgnored?: (name: string) => boolean;
+  /**
+   * Says what to skip, in place of `isIgnoredName`. `folder` leads from the root to where the entry
+   * lies, such as "Topics/"; it is empty for the root.
+   */
+  isIgnored?: (name: string, folder: string) => boolean;
 }
 
 const collator = new Intl.Collator();
@@ -101,7 +104,7 @@ export async function collectFiles(
     const found: (WalkEntry | Promise<WalkEntry[]>)[] = [];
     for (const entry of entries) {
       const { name } = entry;
-      if (isIgnored(name)) continue;
+      if (isIgnored(name, way)) continue;
       const abs = join(folder, name);
       const rel = way + name;
       if (entry.isDirectory()) {

@@ -15,6 +15,11 @@ export interface ToolExecution {
   summary: string;
 }
 
+/** The outcome of a call that has done what was asked. */
+export function succeeded(result: string, summary: string): ToolExecution {
+  return { ok: true, result, summary };
+}
+
 /** How a tool tells of a failure that was to be expected, such as a path that leads nowhere. */
 export class ToolError extends Error {
   override readonly name = "ToolError";

@@ -7,7 +7,7 @@ import { getString } from "./arguments";
 import { editHookRegistry } from "./edit-hooks";
 import { type AiToolModule, type ToolContext, ToolError, toolRegistry } from "./registry";
 import { previewTool, runTool } from "./runner";
-import { readNoteFile, resolveStudyPath, writeNoteFile } from "./study-paths";
+import { readNoteFile, resolveStudyPath } from "./study-paths";
 
 const NO_STUDY =
   "Error: no study is open. Tell the user to open a study folder before asking the AI to read, search, or write notes.";
@@ -34,7 +34,7 @@ const editNote: AiToolModule<{ path: string; old: string; text: string }> = {
     const before = await readNoteFile(absolutePath, path, "Edit");
     if (!before.includes(old)) throw new ToolError(`No "${old}".`, "Edit failed: not found");
     seen.push(`${hookContext.filePath}: ${hookContext.fileContent}`);
-    await writeNoteFile(absolutePath, before.replace(old, text), path, "Edit");
+    await writeFile(absolutePath, before.replace(old, text));
     return { ok: true, result: "Edited.", summary: `Edited ${path}` };
   },
   preview: ({ path, old }) => {

@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from "vitest";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
 import { ToolError } from "./registry";
 import {
+  createNoteFile,
   readNoteFile,
   requireFileExists,
   requireFileMissing,
@@ -11,7 +12,6 @@ import {
   requireMdPathStrict,
   resolveStudyPath,
   safeJoinForPreview,
-  writeNoteFile,
 } from "./study-paths";
 
 let folder: string;
@@ -118,11 +118,6 @@ test("tells what is wrong with a path in the words of the tool", async () => {
       `Error reading "Hope.md": ENOENT: no such file or directory, open '${hope}'`,
       "Read failed: Hope.md",
     ],
-    [
-      () => writeNoteFile(study.studyRoot, "", "Topics", "Clear"),
-      `Error writing "Topics": EISDIR: illegal operation on a directory, open '${study.studyRoot}'`,
-      "Clear failed: Topics",
-    ],
   ];
   for (const [guard, message, summary] of failures) {
     await expect(async () => guard()).rejects.toEqual(new ToolError(message, summary));
@@ -133,9 +128,9 @@ test("tells what is wrong with a path in the words of the tool", async () => {
   }
 });
 
-test("makes the folders of a note that it writes", async () => {
+test("makes the folders of a new note, and none over another", async () => {
   const path = join(study.studyRoot, "Paul/Letters/Rome.md");
-  await writeNoteFile(path, "To all in Rome", "Paul/Letters/Rome.md", "Create");
+  await createNoteFile(path, "To all in Rome");
+  await expect(createNoteFile(path, "To nobody")).rejects.toThrow("EEXIST");
   expect(await readFile(path, "utf8")).toBe("To all in Rome");
-  expect(await readNoteFile(path, "Paul/Letters/Rome.md", "Read")).toBe("To all in Rome");
 });

@@ -2,7 +2,7 @@ import { realpath } from "node:fs";
 import { lstat, mkdir } from "node:fs/promises";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { promisify } from "node:util";
-import { readText, writeText } from "../../study/note-text";
+import { createText, readText } from "../../study/note-text";
 import { type ToolContext, ToolError } from "./registry";
 
 /*
@@ -99,24 +99,29 @@ export async function readNoteFile(
   }
 }
 
-/** Gives a note its text, and makes the note and its folders if they are missing. In its turn too. */
-export async function writeNoteFile(
-  absolutePath: string,
-  text: string,
-  path: string,
-  prefix: string,
-): Promise<void> {
-  try {
-    await mkdir(dirname(absolutePath), { recursive: true });
-    await writeText(absolutePath, text);
-  } catch (error) {
-    throw diskFailure("writing", path, prefix, error);
-  }
+/**
+ * Makes a new note, and its folders if they are missing. In its turn too. What has come into being at
+ * its path since that was found free stays as it is.
+ */
+export async function createNoteFile(absolutePath: string, text: string): Promise<void> {
+  await mkdir(dirname(absolutePath), { recursive: true });
+  await createText(absolutePath, text);
 }
 
-function diskFailure(doing: string, path: string, prefix: string, error: unknown): ToolError {
+/** A step on the disk has failed. `doing` says which, such as "reading". */
+export function diskFailure(
+  doing: string,
+  path: string,
+  prefix: string,
+  error: unknown,
+): ToolError {
   const { message } = error as Error;
   return new ToolError(`Error ${doing} "${path}": ${message}`, `${prefix} failed: ${path}`);
+}
+
+/** How a model calls what lies at an absolute path. */
+export function relativeToStudy({ studyRoot }: Study, absolutePath: string): string {
+  return relative(resolve(studyRoot), absolutePath).replaceAll(sep, "/");
 }
 
 /** `null` for what is no path inside the study. */
