@@ -22,6 +22,26 @@ export const DEFAULT_FORCE_SETTINGS: GraphForces = {
 /** @public */
 export const DEFAULT_NODE_SIZE_SCALE = 1;
 
+export const MIN_DEPTH = 1;
+export const MAX_DEPTH = 4;
+
+/** What a slider offers. */
+interface SliderRange {
+  min: number;
+  max: number;
+  step: number;
+}
+
+export const REPEL_RANGE: SliderRange = { min: 50, max: 1500, step: 10 };
+export const LINK_DISTANCE_RANGE: SliderRange = { min: 40, max: 400, step: 10 };
+export const LINK_STRENGTH_RANGE: SliderRange = { min: 0, max: 1.5, step: 0.05 };
+export const CENTER_RANGE: SliderRange = { min: 0, max: 0.3, step: 0.01 };
+
+/** The colours that new groups take in turn. */
+export const GROUP_PRESET_COLORS: readonly number[] = [
+  ...[0xf472b6, 0x60a5fa, 0x34d399, 0xa78bfa, 0x22d3ee, 0xfb7185, 0x4ade80, 0xe879f9],
+];
+
 /** Everything the person can change about what the graph shows and how it is laid out. */
 export interface GraphControlSettings {
   scope: "all" | "local";
@@ -39,7 +59,15 @@ export interface GraphControlSettings {
   nodeSizeScale: number;
 }
 
-export type GraphControlsPatch = Partial<GraphControlSettings>;
+export interface GraphControlsPatch extends Partial<Omit<GraphControlSettings, "forces">> {
+  /** Those that are left out stay as they are. */
+  forces?: Partial<GraphForces>;
+  /**
+   * Whether `groups` come to those that the person has stored, which nobody has asked for yet, in place
+   * of replacing them. They stand for all that were to be added so far.
+   */
+  areGroupsAdditions?: boolean;
+}
 
 export interface GraphViewState {
   isMounted: boolean;

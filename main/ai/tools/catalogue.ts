@@ -190,8 +190,7 @@ The query is keywords, not the user's question. Good: "love enemies". Bad: "what
   },
   {
     name: "graph_add_group",
-    description:
-      "Adds a colour group that tints matching nodes. Only works once the graph has been opened.",
+    description: "Adds a colour group that tints matching nodes.",
     parameters: takes(
       { query: text("Plain text, or after tag:, topic:, path: or file:") },
       {
