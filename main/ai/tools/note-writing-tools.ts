@@ -1,0 +1,177 @@
+import { mkdir } from "node:fs/promises";
+import { dirname } from "node:path";
+import { AI_SLASH_COMMANDS, isAiSlashCommandId } from "../../../shared/ai/slash-commands";
+import { appendWithSeparator } from "../../../shared/markdown-text";
+import { broadcastApplySlashCommand, broadcastNavigate } from "../../frame/window-requests";
+import { broadcastFileContentChanged, broadcastFileMoved } from "../../study/content-changes";
+import { moveEntry } from "../../study/moves";
+import { deleteFile } from "../../study/note-files";
+import { inTurn } from "../../study/turns";
+import { getString } from "./arguments";
+import { changeNote, findNote } from "./note-changes";
+import { firstLines, readForPreview, truncatePreview } from "./previews";
+import { type AiToolModule, succeeded, ToolError } from "./registry";
+import { createNoteFile, diskFailure, requireFileExists, requireFileMissing } from "./study-paths";
+
+const renameNote: AiToolModule<{ path: string; newPath: string }> = {
+  name: "rename_note",
+  kind: "fs",
+  parallelGroup: "sequential",
+  parse: (args) => ({ path: getString(args, "path"), newPath: getString(args, "new_path") }),
+  async execute({ path, newPath }, context) {
+    const from = (await findNote(context, path, "Rename")).absolutePath;
+    const to = (await findNote(context, newPath, "Rename", "new_path")).absolutePath;
+    if (from === to) {
+      throw new ToolError(
+        `Error: new_path is the same as path ("${path}"). Pick a different name.`,
+        "Rename failed: same path",
+      );
+    }
+    await inTurn([from, to], async () => {
+      const missing = `Error: source note "${path}" does not exist.`;
+      await requireFileExists(from, path, "Rename", missing);
+      await requireFileMissing(to, newPath, "Rename", "rename");
+      try {
+        await mkdir(dirname(to), { recursive: true });
+        await moveEntry(from, to);
+      } catch (error) {
+        const { message } = error as Error;
+        throw new ToolError(
+          `Error renaming "${path}" → "${newPath}": ${message}`,
+          `Rename failed: ${path}`,
+        );
+      }
+      broadcastFileMoved(from, to); // in the turn, as something else may then take the old path
+    });
+    broadcastFileContentChanged(from);
+    broadcastFileContentChanged(to);
+    broadcastNavigate({ kind: "note", absolutePath: to });
+    return succeeded(
+      `Renamed "${path}" → "${newPath}". Contents unchanged. The user's editor now shows the renamed note.`,
+      `Renamed ${path} → ${newPath}`,
+    );
+  },
+  preview: ({ path, newPath }) => ({
+    preview: `Rename "${path}" → "${newPath}". The file's contents are unchanged; only its name changes.`,
+  }),
+};
+
+const createNote: AiToolModule<{ path: string; body: string }> = {
+  name: "create_note",
+  kind: "fs",
+  parallelGroup: "sequential",
+  parse: (args) => ({ path: getString(args, "path"), body: getString(args, "body") }),
+  async execute({ path, body }, context) {
+    const { absolutePath } = await findNote(context, path, "Create");
+    await inTurn(absolutePath, async () => {
+      await requireFileMissing(absolutePath, path, "Create");
+      await createNoteFile(absolutePath, body).catch((error) => {
+        throw diskFailure("writing", path, "Create", error);
+      });
+    });
+    broadcastFileContentChanged(absolutePath);
+    return succeeded(`Created "${path}" (${body.length} characters).`, `Created ${path}`);
+  },
+  preview: ({ path, body }) => ({
+    preview: `Create new note "${path}" with this content:\n\n${truncatePreview(body)}`,
+  }),
+};
+
+const appendToNote: AiToolModule<{ path: string; body: string }> = {
+  name: "append_to_note",
+  kind: "fs",
+  parallelGroup: "sequential",
+  parse: (args) => ({ path: getString(args, "path"), body: getString(args, "body") }),
+  async execute({ path, body }, context) {
+    const note = await findNote(context, path, "Append");
+    await changeNote(note, (text) => appendWithSeparator(text, body));
+    return succeeded(`Appended ${body.length} characters to "${path}".`, `Appended to ${path}`);
+  },
+  preview: ({ path, body }) => ({ preview: `Append to "${path}":\n\n${truncatePreview(body)}` }),
+};
+
+const clearNote: AiToolModule<{ path: string }> = {
+  name: "clear_note",
+  kind: "fs",
+  parallelGroup: "sequential",
+  parse: (args) => ({ path: getString(args, "path") }),
+  async execute({ path }, context) {
+    const note = await findNote(context, path, "Clear");
+    await requireFileExists(note.absolutePath, path, "Clear");
+    await changeNote(note, () => "", { doing: "clearing" });
+    return succeeded(
+      `Cleared "${path}". The note now has empty contents. Do not call any further tools on this note unless the user asks.`,
+      `Cleared ${path}`,
+    );
+  },
+  async preview({ path }, context) {
+    const text = await readForPreview(context, path);
+    const intro = `Empty out "${path}"`;
+    if (text === "") return { preview: `${intro}.` };
+    const warning = "The contents below will be replaced with an empty file:";
+    return {
+      preview: `${intro} (currently ${text.length} chars). ${warning}\n\n${firstLines(text)}`,
+    };
+  },
+};
+
+const deleteNote: AiToolModule<{ path: string }> = {
+  name: "delete_note",
+  kind: "fs",
+  parallelGroup: "sequential",
+  parse: (args) => ({ path: getString(args, "path") }),
+  async execute({ path }, context) {
+    const { absolutePath } = await findNote(context, path, "Delete");
+    await requireFileExists(absolutePath, path, "Delete");
+    await deleteFile(absolutePath).catch((error) => {
+      throw diskFailure("deleting", path, "Delete", error);
+    });
+    return succeeded(
+      `Moved "${path}" to trash. (Recoverable from the OS trash if needed.)`,
+      `Deleted ${path}`,
+    );
+  },
+  async preview({ path }, context) {
+    const text = await readForPreview(context, path);
+    const intro = `Move "${path}" to trash.`;
+    return { preview: text === "" ? intro : `${intro} First few lines:\n\n${firstLines(text)}` };
+  },
+};
+
+const applySlashCommand: AiToolModule<(typeof AI_SLASH_COMMANDS)[number]["id"]> = {
+  name: "apply_slash_command",
+  kind: "editor",
+  parallelGroup: "sequential",
+  parse(args) {
+    const id = getString(args, "id");
+    if (isAiSlashCommandId(id)) return id;
+    if (id === "") {
+      throw new ToolError(
+        'Error: missing required field "id".',
+        "Slash command failed: missing id",
+      );
+    }
+    const ids = AI_SLASH_COMMANDS.map((command) => command.id).join(", ");
+    throw new ToolError(
+      `Error: "${id}" is not an AI-runnable slash command. Valid ids: ${ids}.`,
+      `Slash command failed: unknown id "${id}"`,
+    );
+  },
+  async execute(id) {
+    broadcastApplySlashCommand(id);
+    return succeeded(
+      `Ran "${id}" on the active editor. If nothing visibly changed, the user may have no editor pane focused — ask them to open a note first.`,
+      `Applied ${id.replace("slash:", "").replaceAll("-", " ")}`,
+    );
+  },
+};
+
+/** What writes, moves and deletes whole notes, and what formats the open one. */
+export const NOTE_WRITING_TOOLS: readonly AiToolModule[] = [
+  renameNote,
+  createNote,
+  appendToNote,
+  clearNote,
+  deleteNote,
+  applySlashCommand,
+];
