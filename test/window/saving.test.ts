@@ -3,57 +3,16 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { sharedBrowser } from "../harness/browser";
-import { chooseInDialog } from "../harness/dialogs";
 import { endAfterwards } from "../harness/endings";
 import { runProgram, startProgram } from "../harness/program";
+import { openInTwoPanes, pickStudy } from "../harness/two-panes";
 
 const PATIENTLY = { timeout: 15_000 };
-
-/** Makes a study that shows its note in two panes, side by side, and opens it. */
-async function openStudy(page: Page, documents: string, text: string) {
-  const study = join(documents, "Study");
-  const note = join(study, "Ruth.md");
-  const pane = (id: string) => ({ kind: "tabs", id, tabs: [note], activeTab: note });
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
-  await writeFile(note, text);
-  await writeFile(
-    join(study, ".quillmarsh/workspace.json"),
-    JSON.stringify({
-      version: 2,
-      root: {
-        kind: "split",
-        id: "both",
-        direction: "horizontal",
-        children: [pane("left"), pane("right")],
-        sizes: [0.5, 0.5],
-      },
-      activeGroupId: "left",
-      leftSidebarOpen: false,
-      rightSidebarOpen: false,
-      leftSidebarPanel: "topics",
-    }),
-  );
-  await pickStudy(page, study);
-  const editors = page.locator(".cm-content");
-  await expect.poll(() => editors.count(), PATIENTLY).toBe(2);
-  return {
-    study,
-    note,
-    left: editors.first(),
-    right: editors.last(),
-    readNote: () => readFile(note, "utf8").catch(() => null),
-  };
-}
-
-async function pickStudy(page: Page, study: string) {
-  await page.getByRole("button", { name: "Begin a new study" }).click();
-  await chooseInDialog(page, study);
-}
 
 /** The program with a note in two panes. */
 async function openRuth(text: string) {
   const program = await startProgram();
-  return { ...program, ...(await openStudy(program.page, program.folders.documents, text)) };
+  return { ...program, ...(await openInTwoPanes(program.page, program.folders.documents, text)) };
 }
 
 async function typeAtEnd(page: Page, editor: Locator, text: string) {
@@ -171,7 +130,7 @@ test("two browser tabs show the same note", async () => {
     return tab;
   };
   const first = await openTab();
-  const { study, left } = await openStudy(first, folders.documents, "one");
+  const { study, left } = await openInTwoPanes(first, folders.documents, "one");
   const second = await openTab();
   await pickStudy(second, study);
   const shown = second.locator(".cm-content").first();
