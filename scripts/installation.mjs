@@ -9,11 +9,14 @@ import { PROJECT } from "./project.mjs";
 export async function installPackages() {
   if (arePackagesInstalled(PROJECT)) return;
   console.log("Installing packages…");
-  // Windows can't start "npm.cmd" without a shell, but Node.js runs npm's own script everywhere.
-  const npm = process.env.npm_execpath ? [process.execPath, process.env.npm_execpath] : ["npm"];
   // Without --include=dev, NODE_ENV=production leaves out what builds the program.
-  const command = [...npm, "ci", "--include=dev", "--loglevel=error"];
+  const command = [...npmCommand(), "ci", "--include=dev", "--loglevel=error"];
   await runStep("Installing the packages", command);
+}
+
+/** What starts npm. Windows can't start "npm.cmd" without a shell, but Node.js runs npm's own script. */
+export function npmCommand() {
+  return process.env.npm_execpath ? [process.execPath, process.env.npm_execpath] : ["npm"];
 }
 
 /**
