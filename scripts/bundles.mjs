@@ -3,7 +3,7 @@ import react from "@vitejs/plugin-react";
 import { PROJECT } from "./project.mjs";
 
 /** Packages that look for files of their own beside their code: they stay in node_modules. */
-const UNBUNDLED_PACKAGES = ["@napi-rs/keyring", "open", "trash"];
+const UNBUNDLED_PACKAGES = ["@ffmpeg-installer/ffmpeg", "@napi-rs/keyring", "open", "trash"];
 
 /**
  * How the window's page goes into a build, what the host draws over it, and the back end.
