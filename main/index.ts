@@ -17,10 +17,12 @@ import { registerQuillmarshProtocol } from "./host/registration/registration";
 import type { LaunchOptions } from "./launch";
 import { registerLexiconHandlers } from "./lexicon/handlers";
 import { registerLinkIndexHandlers } from "./links/handlers";
+import { registerLlamaHandlers } from "./llama/handlers";
 import { registerRecentsHandlers } from "./recents/handlers";
 import { registerRecoveryHandlers } from "./recovery/handlers";
 import { registerSettingsHandlers } from "./settings/handlers";
 import { registerStudyHandlers } from "./study/handlers";
+import { registerTranscriptionHandlers } from "./transcription/handlers";
 
 /** Brings up the services in their order. The window is opening meanwhile, and its page waits. */
 export function startBackEnd(): void {
@@ -34,6 +36,8 @@ export function startBackEnd(): void {
   registerLexiconHandlers();
   registerClipboardHandlers();
   registerAppInfoHandlers();
+  registerTranscriptionHandlers();
+  registerLlamaHandlers();
   registerProviders();
   registerAiHandlers();
   registerAiKeysHandlers();

@@ -1,6 +1,121 @@
-/** Starts the local model server, or finds it running, and tells where it answers. */
-export async function ensureLlamaServerRunning(
-  _modelId?: string,
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import type { LlamaServerState } from "../../shared/llama";
+import { broadcast } from "../frame/windows";
+import { endOf, startProcess } from "../local-models/processes";
+import { readSettingsFromDisk } from "../settings/store";
+import {
+  buildLlamaEnv,
+  buildLlamaServerArgs,
+  getLlamaEngineStatus,
+  launchProfilesForMode,
+  pickFreePort,
+  resolveLlamaBinary,
+  resolveLlamaContextSize,
+} from "./launching";
+import {
+  type LaunchProfile,
+  ModelServer,
+  type ServerMachine,
+  type ServerProcess,
+  type StartPlan,
+} from "./model-server";
+import { getModelsState, llamaModelsDir, resolveModelInfoOrThrow, statModelFile } from "./models";
+
+const ANSWER_TIMEOUT_MS = 2000;
+
+const server = new ModelServer({
+  planStart,
+  launch,
+  pickFreePort,
+  isHealthy: async (baseUrl) => (await ask(`${baseUrl}/health`)) !== null,
+  async isAnswering(baseUrl) {
+    const slots = await ask(`${baseUrl}/slots`); // one for each answer that it can write at a time
+    return /"is_processing"\s*:\s*true/.test(slots ?? "");
+  },
+  tell: (event) => broadcast("llama:server-event", event),
+});
+
+/**
+ * Has a server ready for a model, left out for the active one, and says where it is. It speaks the
+ * protocol of OpenAI's chat completions.
+ */
+export function ensureLlamaServerRunning(
+  modelId?: string,
 ): Promise<{ baseUrl: string; modelId: string }> {
-  throw new Error("No offline model installed. Open Settings → AI to download one.");
+  return server.ensureRunning(async () => {
+    const chosen = modelId || (await getModelsState()).active;
+    if (chosen) return chosen;
+    throw new Error("No offline model installed. Open Settings → AI to download one.");
+  });
+}
+
+/** Frees the server's memory. A start that is under way fails. */
+export function stopServer(): Promise<void> {
+  return server.stopServer();
+}
+
+export function currentServerState(): LlamaServerState {
+  return server.state;
+}
+
+/** Before a model's file goes: stops a server that has it. */
+export function releaseModel(modelId: string): Promise<void> {
+  return server.releaseModel(modelId);
+}
+
+/** Stops a server that has any other model. */
+export function keepOnlyModel(modelId: string): Promise<void> {
+  return server.keepOnlyModel(modelId);
+}
+
+export function currentLaunchProfile(): LaunchProfile | null {
+  return server.launchProfile;
+}
+
+async function planStart(modelId: string): Promise<StartPlan> {
+  const engine = await getLlamaEngineStatus();
+  if (!engine.available) throw new Error(engine.reason);
+  const file = await statModelFile(modelId);
+  if (file.kind === "absent") throw new Error(`model not installed: ${modelId}`);
+  const program = await resolveLlamaBinary();
+  if (!program) throw new Error("llama-server binary could not be located.");
+  const model = await resolveModelInfoOrThrow(modelId);
+  const settings = await readSettingsFromDisk();
+  return {
+    program,
+    modelPath: join(llamaModelsDir(), model.filename),
+    contextSize: resolveLlamaContextSize(model, settings.llamaContextOverrides),
+    profiles: launchProfilesForMode(settings.aiLocalResourceMode),
+  };
+}
+
+function launch(
+  { program, modelPath, contextSize }: StartPlan,
+  { profile, port }: { profile: LaunchProfile; port: number },
+  hear: Parameters<ServerMachine["launch"]>[2],
+): ServerProcess {
+  const args = buildLlamaServerArgs({ modelPath, port, contextSize, profile });
+  const child = startProcess(program.path, args, buildLlamaEnv(program.libraryFolder));
+  // Both are read for as long as it lives: it stands still when nobody takes what it says.
+  createInterface({ input: child.stdout }).on("line", (line) => line.trim() && hear.output(line));
+  createInterface({ input: child.stderr }).on("line", (line) => {
+    if (line.trim()) hear.errors(line.trim());
+  });
+  const ended = endOf(child).then(
+    (exitCode) => ({ kind: "exited" as const, exitCode, signal: child.signalCode }),
+    ({ message }: Error) => ({ kind: "not-started" as const, message }),
+  );
+  return { pid: child.pid, kill: (signal) => void child.kill(signal), ended };
+}
+
+/** What the server answers, or `null` when it doesn't, or not yet. */
+async function ask(url: string): Promise<string | null> {
+  try {
+    const response = await fetch(url, { signal: AbortSignal.timeout(ANSWER_TIMEOUT_MS) });
+    const body = await response.text();
+    return response.ok ? body : null;
+  } catch {
+    return null;
+  }
 }

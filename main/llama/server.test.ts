@@ -1,0 +1,177 @@
+import { mkdir, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { LlamaServerEvent } from "../../shared/llama";
+import { writeChatModel } from "../../test/harness/chat-model";
+import { endAfterwards } from "../../test/harness/endings";
+import {
+  installBuiltEngine,
+  installStandIn,
+  isEngineBuilt,
+  NOT_BUILT,
+} from "../../test/harness/engines";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
+import { broadcast } from "../frame/windows";
+import { getDeviceState } from "./devices";
+import { buildLlamaServerArgs, resolveLlamaContextSize } from "./launching";
+import { deleteModel, setActiveModel } from "./model-changes";
+import { type ResolvedLlamaModel, resolveLlamaModel } from "./models";
+import { currentServerState, ensureLlamaServerRunning, stopServer } from "./server";
+
+vi.mock("../frame/windows", { spy: true });
+
+const SENTENCE = "The Lord is my shepherd ; I shall not want .";
+const isBuilt = await isEngineBuilt("llama");
+
+let modelsFolder: string;
+let resources: string;
+
+beforeEach(async () => {
+  const userData = await makeTemporaryFolder();
+  resources = await makeTemporaryFolder();
+  setAppFolders({ userData, documents: userData, resources });
+  modelsFolder = join(userData, "llama-models");
+  await mkdir(modelsFolder);
+  for (const name of ["Llama-3.2-3B-Instruct", "Phi-3.5-mini-instruct"]) {
+    writeChatModel(join(modelsFolder, `${name}-Q4_K_M.gguf`), SENTENCE);
+  }
+  vi.stubEnv("LLAMA_ARG_THREADS", "1");
+  vi.mocked(broadcast).mockClear();
+  endAfterwards(stopServer);
+});
+afterEach(() => vi.unstubAllEnvs());
+
+const logs = () =>
+  vi.mocked(broadcast).mock.calls.flatMap(([, payload]) => {
+    const event = payload as LlamaServerEvent;
+    return event.kind === "log" ? event.line : [];
+  });
+
+/** Answers as the real one does, without a model's work. */
+function chatServer(): void {
+  const { createServer } = require("node:http");
+  if (process.argv.includes("--list-devices")) {
+    console.log("Available devices:\n  CUDA0: a card");
+    return;
+  }
+  const port = Number(process.argv[process.argv.indexOf("--port") + 1]);
+  console.error(`listening with ${process.argv.slice(2).join(" ")}`);
+  const reply = {
+    choices: [{ message: { tool_calls: [{ function: { name: "search_notes" } }] } }],
+  };
+  const loadedAt = Date.now() + 200;
+  createServer((request: { url: string }, response: import("node:http").ServerResponse) => {
+    response.statusCode = Date.now() < loadedAt ? 503 : 200;
+    response.end(request.url === "/v1/chat/completions" ? JSON.stringify(reply) : "{}");
+  }).listen(port, "127.0.0.1");
+}
+
+async function chat(baseUrl: string): Promise<unknown> {
+  const parameters = { type: "object", properties: { query: { type: "string" } } };
+  const tools = [{ type: "function", function: { name: "search_notes", parameters } }];
+  const messages = [{ role: "user", content: "Where do I write of grace?" }];
+  const response = await fetch(`${baseUrl}/v1/chat/completions`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ model: "local", messages, tools }),
+  });
+  return response.json();
+}
+
+describe.each([
+  { kind: "a stand-in", install: () => installStandIn(resources, "llama", chatServer) },
+  { kind: "the real server", install: () => installBuiltEngine(resources, "llama") },
+])("with $kind", ({ kind, install }) => {
+  beforeEach(({ skip }) => skip(kind !== "a stand-in" && !isBuilt, NOT_BUILT));
+
+  test("a model answers, another takes its place, and a deleted one goes", async () => {
+    await install();
+    const first = await ensureLlamaServerRunning();
+    expect(first.modelId).toBe("llama-3.2-3b");
+    const call = { function: { name: "search_notes" } };
+    expect(await chat(first.baseUrl)).toMatchObject({
+      choices: [{ message: { tool_calls: [call] } }],
+    });
+    expect(await ensureLlamaServerRunning()).toEqual(first);
+
+    await setActiveModel("phi-3.5-mini");
+    expect(currentServerState()).toEqual({ kind: "stopped" });
+    await expect(fetch(first.baseUrl)).rejects.toThrow();
+    const second = await ensureLlamaServerRunning();
+    expect(second.modelId).toBe("phi-3.5-mini");
+
+    await deleteModel("phi-3.5-mini");
+    await expect(fetch(second.baseUrl)).rejects.toThrow();
+    expect((await ensureLlamaServerRunning()).modelId).toBe("llama-3.2-3b");
+  });
+
+  test("tells what it can compute on", async () => {
+    await install();
+    const state = await getDeviceState();
+    expect(state.error).toBeUndefined();
+    if (kind === "a stand-in") {
+      expect(state).toMatchObject({ devices: ["CUDA0: a card"], activeBackend: "CUDA" });
+    }
+  });
+});
+
+test("no web page can read what the model answers", async ({ skip }) => {
+  skip(!isBuilt, NOT_BUILT);
+  await installBuiltEngine(resources, "llama");
+  const { baseUrl } = await ensureLlamaServerRunning();
+  const allowed = async (origin: string) => {
+    const { headers } = await fetch(`${baseUrl}/health`, { headers: { origin } });
+    return headers.get("access-control-allow-origin");
+  };
+  expect(await allowed("https://stranger.example")).toBeNull();
+});
+
+test("a file that is no model says so in the end", async ({ skip }) => {
+  skip(!isBuilt, NOT_BUILT);
+  await installBuiltEngine(resources, "llama");
+  await writeFile(join(modelsFolder, "gemma-2-2b-it-Q4_K_M.gguf"), "no model");
+  await expect(ensureLlamaServerRunning("gemma-2-2b")).rejects.toThrow(
+    /^Local AI could not start after GPU-preferred fallback attempts: llama-server exited with code/,
+  );
+  expect(logs()).toContainEqual(expect.stringContaining("retrying with cpu-fallback mode"));
+});
+
+test("says what is missing", async () => {
+  if (process.platform === "linux") {
+    const reason = "Offline AI is not yet bundled for Linux. Coming in a future update.";
+    await expect(ensureLlamaServerRunning()).rejects.toThrow(reason);
+    expect(await getDeviceState()).toEqual({
+      devices: [],
+      gpuLikelyAvailable: false,
+      error: reason,
+    });
+  }
+  await installStandIn(resources, "llama", chatServer);
+  await expect(ensureLlamaServerRunning("gemma-2-2b")).rejects.toThrow(
+    "model not installed: gemma-2-2b",
+  );
+  await rm(modelsFolder, { recursive: true });
+  await expect(ensureLlamaServerRunning()).rejects.toThrow(
+    "No offline model installed. Open Settings → AI to download one.",
+  );
+});
+
+test.each([
+  ["llama-3.2-3b", undefined, 32_768],
+  ["llama-3.2-3b", 999.7, 1024],
+  ["llama-3.2-3b", 200_000, 131_072],
+  ["gemma-2-2b", 200_000, 8192],
+  ["gemma-2-2b", 4096.9, 4096],
+])("%s with a context of %s gets %i tokens", (id, wanted, size) => {
+  const model = resolveLlamaModel(id, []) as ResolvedLlamaModel;
+  expect(resolveLlamaContextSize(model, wanted === undefined ? {} : { [id]: wanted })).toBe(size);
+});
+
+test("the server listens on this machine only, on the CPU alone if need be", () => {
+  const options = { modelPath: "/m.gguf", port: 8080, contextSize: 1024 };
+  const line = buildLlamaServerArgs({ ...options, profile: "cpu-fallback" }).join(" ");
+  expect(line).toBe(
+    "-m /m.gguf --host 127.0.0.1 --port 8080 -c 1024 --device none --gpu-layers 0 --no-kv-offload --no-op-offload --fit off --flash-attn off --no-webui --jinja",
+  );
+});
