@@ -1,0 +1,229 @@
+import {
+  type Dispatch,
+  type ReactNode,
+  type SetStateAction,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useState,
+} from "react";
+import { MODEL_HUB } from "../../shared/local-models";
+import { Modal } from "../dialogs/Modal";
+import type { Confirmation } from "../dialogs/requests";
+import { ButtonRows } from "../ui/list/ButtonRows";
+import styles from "./ModelDialog.module.css";
+import {
+  followFiles,
+  followRemoval,
+  type ModelRowState,
+  type ModelRows,
+  newRows,
+} from "./model-rows";
+import { formatModelSize, toPercent } from "./model-size";
+import type { ModelEngine } from "./useModelRows";
+
+/** What the window hands to a dialog for the models of an engine. */
+export interface ModelModalProps {
+  open: boolean;
+  /** Asks the owner to close it. */
+  onClose: () => void;
+  /** Selected when it opens. */
+  initialModelId?: string;
+  /** Hears of each offered model whose download is done, whoever asked for it. */
+  onInstalled?: (id: string) => void;
+  /** Asks the person before a model is removed. */
+  confirm: (question: Confirmation) => Promise<true | null>;
+}
+
+/** A model that the application offers. */
+interface OfferedModel {
+  id: string;
+  label: string;
+  sizeLabel: string;
+  sizeBytes: number;
+  blurb: string;
+  recommended: boolean;
+}
+
+interface ModelDialogProps extends Omit<ModelModalProps, "onInstalled"> {
+  engine: ModelEngine;
+  models: readonly OfferedModel[];
+  rows: ModelRows;
+  onRowsChange: Dispatch<SetStateAction<ModelRows>>;
+  texts: { name: string; kicker: string; title: string; lede: string; removal: string };
+  /** Stands below the offered models. */
+  children?: ReactNode;
+}
+
+/** Where the person installs, removes and chooses what an engine runs on. */
+export function ModelDialog({ open, onClose, texts, children, ...props }: ModelDialogProps) {
+  const { engine, models, rows, onRowsChange, initialModelId, confirm } = props;
+  const [selectedId, setSelectedId] = useState(() => recommendedOf(models)?.id);
+  const selected = models.find(({ id }) => id === selectedId);
+
+  const readFiles = useEffectEvent(async () => {
+    const { models } = await engine.getModelsState();
+    onRowsChange((rows) => followFiles(rows, models));
+  });
+  const selectInitial = useEffectEvent(() => {
+    if (models.some(({ id }) => id === initialModelId)) setSelectedId(initialModelId);
+  });
+  useLayoutEffect(() => {
+    if (open) selectInitial(); // before it is seen
+  }, [open]);
+  useEffect(() => {
+    if (open) readFiles().catch(() => {}); // the rows stay as they are
+  }, [open]);
+
+  async function remove(id: string): Promise<void> {
+    if (!(await confirm({ question: texts.removal, agreeLabel: "Remove" }))) return;
+    await engine.deleteModel(id);
+    const { models } = await engine.getModelsState();
+    onRowsChange((rows) => followRemoval(rows, models));
+  }
+
+  function choose(id: string): void {
+    setSelectedId(id);
+    if (rows[id]?.installed) quietly(engine.setActiveModel(id));
+  }
+
+  return (
+    <Modal open={open} onClose={onClose} ariaLabel={texts.name} align="center" autoFocus>
+      <div className={styles.dialog}>
+        <header className={styles.header}>
+          <p className="qm-label">{texts.kicker}</p>
+          <h2 className={styles.title}>{texts.title}</h2>
+          <p className={styles.lede}>{texts.lede}</p>
+          <button
+            type="button"
+            className={`qm-icon-button ${styles.close}`}
+            aria-label="Close"
+            onClick={onClose}
+          >
+            ×
+          </button>
+        </header>
+        <div className={styles.body}>
+          <ButtonRows>
+            {models.map((model) => (
+              <ModelRow
+                key={model.id}
+                model={model}
+                row={rowOf(rows, model)}
+                isSelected={model.id === selectedId}
+                onClick={() => choose(model.id)}
+              />
+            ))}
+          </ButtonRows>
+          {children}
+        </div>
+        {selected && (
+          <ModelFooter
+            model={selected}
+            row={rowOf(rows, selected)}
+            onDelete={() => quietly(remove(selected.id))}
+            onCancel={() => quietly(engine.cancelDownload(selected.id))}
+            onInstall={() => quietly(engine.downloadModel(selected.id))}
+            onDone={onClose}
+          />
+        )}
+      </div>
+    </Modal>
+  );
+}
+
+/** For requests whose failure changes no row: the engine's events tell what has come of them. */
+export function quietly(request: Promise<unknown>): void {
+  request.catch(() => {});
+}
+
+function recommendedOf(models: readonly OfferedModel[]): OfferedModel | undefined {
+  return models.find(({ recommended }) => recommended);
+}
+
+function rowOf(rows: ModelRows, model: OfferedModel): ModelRowState {
+  return rows[model.id] ?? (newRows([model])[model.id] as ModelRowState);
+}
+
+interface ModelRowProps {
+  model: OfferedModel;
+  row: ModelRowState;
+  isSelected: boolean;
+  onClick: () => void;
+}
+
+function ModelRow({ model, row, isSelected, onClick }: ModelRowProps) {
+  const percent = Math.min(100, toPercent(row.downloaded, Math.max(row.total, 1)));
+  return (
+    <button
+      ref={isSelected ? showWhole : undefined}
+      type="button"
+      className={styles.row}
+      tabIndex={-1}
+      aria-current={isSelected || undefined}
+      onClick={onClick}
+    >
+      <span className={styles.marker} />
+      <span className={styles.name}>
+        {model.label}
+        {model.recommended && !row.installed && <span className={styles.badge}>Recommended</span>}
+        {row.installed && <span className={styles.installed}>Installed</span>}
+      </span>
+      <span className={styles.size}>{model.sizeLabel}</span>
+      <span className={styles.blurb}>{model.blurb}</span>
+      {row.installing && (
+        <span className={styles.progress}>
+          <span className={styles.track}>
+            <span className={styles.bar} style={{ width: `${percent}%` }} />
+          </span>
+          {formatModelSize(row.downloaded)} / {formatModelSize(row.total)}
+        </span>
+      )}
+      {row.error && !row.installing && <span className={styles.error}>{row.error}</span>}
+    </button>
+  );
+}
+
+/** The selected row may lie below the edge of a small window, when the dialog opens too. */
+function showWhole(row: HTMLElement | null): void {
+  row?.scrollIntoView({ block: "nearest" });
+}
+
+interface ModelFooterProps {
+  model: OfferedModel;
+  row: ModelRowState;
+  onDelete: () => void;
+  onCancel: () => void;
+  onInstall: () => void;
+  onDone: () => void;
+}
+
+function ModelFooter({ model, row, onDelete, onCancel, onInstall, onDone }: ModelFooterProps) {
+  let text = `Source: ${new URL(MODEL_HUB).host} · ${model.sizeLabel}`;
+  let next = { label: "Install", act: onInstall };
+  if (row.installing) {
+    text = `Downloading ${model.label}… ${toPercent(row.downloaded, row.total)}%`;
+    next = { label: "Cancel", act: onCancel };
+  } else if (row.installed) {
+    text = `${model.label} is installed.`;
+    next = { label: "Done", act: onDone };
+  }
+  return (
+    <footer className={styles.footer}>
+      <p className={styles.status}>{text}</p>
+      {row.installed && !row.installing && (
+        <button type="button" className="qm-button" onClick={onDelete}>
+          Delete
+        </button>
+      )}
+      {/* One button, whatever it says: so it keeps the focus when a download begins or ends. */}
+      <button
+        type="button"
+        className={`qm-button ${row.installing ? "" : "qm-button-primary"}`}
+        onClick={next.act}
+      >
+        {next.label}
+      </button>
+    </footer>
+  );
+}

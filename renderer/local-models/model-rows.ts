@@ -1,0 +1,101 @@
+import { isCustomLlamaModelId } from "../../shared/local-models";
+import type { ModelDownloadEvent, ModelFileStatus } from "../../shared/transcription";
+
+/** What a dialog knows of one model. */
+export interface ModelRowState {
+  installed: boolean;
+  /** Under way, its verification included. */
+  installing: boolean;
+  /** In bytes, as is `total`. */
+  downloaded: number;
+  total: number;
+  /** Why the last download failed. */
+  error?: string;
+}
+
+/** By model id. */
+export type ModelRows = Readonly<Record<string, ModelRowState>>;
+
+type Sizes = readonly { id: string; sizeBytes: number }[];
+
+export function newRows(models: Sizes): ModelRows {
+  return Object.fromEntries(models.map(({ id }) => [id, newRow(models, id)]));
+}
+
+function newRow(models: Sizes, id: string): ModelRowState {
+  const total = models.find((model) => model.id === id)?.sizeBytes ?? 0;
+  return { installed: false, installing: false, downloaded: 0, total };
+}
+
+/** The rows after what has happened to a model, whoever asked for it. */
+export function followEvent(rows: ModelRows, event: ModelDownloadEvent, models: Sizes): ModelRows {
+  if (event.kind === "active-changed") return rows;
+  const row = rows[event.id] ?? newRow(models, event.id);
+  return { ...rows, [event.id]: followRowEvent(row, event) };
+}
+
+function followRowEvent(
+  row: ModelRowState,
+  event: Exclude<ModelDownloadEvent, { kind: "active-changed" }>,
+): ModelRowState {
+  switch (event.kind) {
+    case "start":
+      return {
+        ...row,
+        installing: true,
+        downloaded: 0,
+        total: event.totalBytes,
+        error: undefined,
+      };
+    case "progress": {
+      const { downloadedBytes: downloaded, totalBytes: total } = event;
+      return { ...row, installing: true, downloaded, total };
+    }
+    case "verify":
+      return { ...row, installing: true, downloaded: row.total };
+    case "done": {
+      const { sizeBytes } = event;
+      return {
+        ...row,
+        installing: false,
+        installed: true,
+        downloaded: sizeBytes,
+        total: sizeBytes,
+      };
+    }
+    case "cancelled":
+      return { ...row, installing: false, downloaded: 0 };
+    case "error":
+      return { ...row, installing: false, error: event.message };
+  }
+}
+
+/**
+ * The rows as the files on disk tell. Those of running downloads go on, and models from the hub are
+ * only told of when they are there.
+ */
+export function followFiles(rows: ModelRows, files: readonly ModelFileStatus[]): ModelRows {
+  const next = { ...rows };
+  for (const file of files) {
+    const row = rows[file.id];
+    if (!isCustomLlamaModelId(file.id)) {
+      if (row) next[file.id] = { ...row, installed: file.kind === "present" };
+    } else if (file.kind === "present") {
+      const { sizeBytes } = file;
+      const isHere = { installed: true, installing: false };
+      next[file.id] = { ...row, ...isHere, downloaded: sizeBytes, total: sizeBytes };
+    }
+  }
+  return next;
+}
+
+/** The rows after a removal: what the others had counted begins anew. */
+export function followRemoval(rows: ModelRows, files: readonly ModelFileStatus[]): ModelRows {
+  const next = followFiles(rows, files);
+  return Object.fromEntries(
+    Object.entries(next).map(([id, row]) => [
+      id,
+      isCustomLlamaModelId(id) ? row : { ...row, downloaded: 0 },
+    ]),
+  );
+}
