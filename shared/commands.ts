@@ -65,6 +65,12 @@ const TABLE = [
   { id: "edit:replace", name: "Replace", hotkey: "Mod+Shift+H" },
   { id: "vault:new-folder", name: "Create new folder", category: "File" },
   {
+    id: "view:open-maps",
+    name: "Open atlas",
+    description: "Open the biblical-world map in a dedicated view.",
+    category: "View",
+  },
+  {
     id: "topics:reconcile",
     name: "Reconcile topics (fix filename + frontmatter drift)",
     category: "Topics",

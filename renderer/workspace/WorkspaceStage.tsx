@@ -4,7 +4,7 @@ import { NoteViews } from "../note-pane/note-views";
 import { createSaveProblemActions } from "../note-pane/save-problems";
 import { OpenNotes } from "../notes/open-notes";
 import { Scripture } from "../scripture/scripture";
-import { useStore } from "../stores/store";
+import { Store, useStore } from "../stores/store";
 import { IconButton, SplitSquareHorizontalIcon } from "../ui/icons";
 import type { PaneInputs } from "./panes/pane-inputs";
 import { WorkspaceView } from "./panes/WorkspaceView";
@@ -58,7 +58,7 @@ export function WorkspaceStage({ root, notes = {}, onAsked }: WorkspaceStageProp
             <GroupTabBar group={state.root} size="large" inputs={inputs} />
           </div>
         )}
-        <WorkspaceView {...state} canvasFocusMode={false} inputs={inputs} />
+        <WorkspaceView {...state} headerHidden={false} canvasFocusMode={false} inputs={inputs} />
       </div>
     </WorkspaceDnd>
   );
@@ -110,6 +110,7 @@ function makeInputs(
     onCreateTopic: () => onAsked?.("new topic", ""),
     onOpenBible: () => onAsked?.("Bible", ""),
     scripture: { state: new Scripture(), onOpenChapter() {}, onOpenNote() {}, onAddToTopic() {} },
+    atlas: { studyNotes: new Store({ noteIndex: null }), onOpenPlace() {} },
   };
 }
 

@@ -1,13 +1,16 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { isMarkdownName, joinPath } from "../../../shared/paths";
+import { buildPlaceSeed, PLACE_NOTES_FOLDER, placeNotePath } from "../../atlas/place-notes";
+import type { Place } from "../../atlas/places";
 import type { NoteViews } from "../../note-pane/note-views";
 import { canNameNote } from "../../notes/note-names";
+import { errorText } from "../../ui/error-text";
 import { tryWithToast } from "../../ui/toasts";
 import type { Study } from "../study/study";
 import type { Opening } from "./opening";
 
 interface FilesDeps {
-  backEnd: Pick<Api["study"], "createNote" | "createNoteSeeded" | "createNoteAtPath">;
+  backEnd: Pick<Api["study"], "createNote" | "createNoteSeeded" | "createNoteAtPath" | "readFile">;
   study: Pick<Study, "getState" | "refreshTree">;
   opening: Pick<Opening, "handleOpenFile">;
   views: Pick<NoteViews, "requestTitleFocus" | "startWriting">;
@@ -33,6 +36,23 @@ export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
     const path = await openNewNote(create, groupId);
     if (path !== null) views.requestTitleFocus(path);
   }
+
+  /** Whether the file is missing; one that can't be read for another reason is there. */
+  async function isMissing(path: string): Promise<boolean> {
+    const failure = await backEnd.readFile(path).then(() => "", errorText);
+    return failure.startsWith("ENOENT");
+  }
+
+  async function openPlace(place: Place, groupId?: string): Promise<void> {
+    const { root } = study.getState();
+    if (!root) return;
+    const path = joinPath(root.path, placeNotePath(place));
+    if (!(await isMissing(path))) return opening.handleOpenFile(path, groupId);
+    const folder = joinPath(root.path, PLACE_NOTES_FOLDER);
+    const text = buildPlaceSeed(place);
+    await openNewNote(() => backEnd.createNoteSeeded(folder, place.name, text), groupId);
+  }
+  let lastPlace: Promise<unknown> = Promise.resolve();
 
   return {
     /** Makes a note at the study's root and opens it in the given group, else in the focused one. */
@@ -62,6 +82,15 @@ export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
         },
         { context: "App.create-note-from-link" },
       );
+    },
+
+    /** Opens the note on a place of the atlas, and makes it when the study has none. */
+    async handleOpenPlace(place: Place, groupId?: string): Promise<void> {
+      // One after another: the second press of two finds the note that the first has made.
+      lastPlace = lastPlace.then(() =>
+        tryWithToast(() => openPlace(place, groupId), { context: "App.open-place" }),
+      );
+      await lastPlace;
     },
 
     /** Makes a note in a folder and opens it in the focused group. */

@@ -1,7 +1,7 @@
 import type { LeftSidebarPanel, NavHistoryEntry, TabPath } from "../../../shared/workspace";
 import type { OpenNotes } from "../../notes/open-notes";
 import { searchRequest } from "../../sidebar/search-request";
-import { isSpecialPath } from "../../workspace/tab-paths";
+import { isSpecialPath, MAPS_TAB_PATH } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 
@@ -18,6 +18,12 @@ export type Opening = ReturnType<typeof createOpening>;
 export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
   const { dispatch, getState } = workspace;
 
+  async function handleOpenFile(path: TabPath, groupId?: string): Promise<void> {
+    await notes.flushSave();
+    dispatch({ type: "OPEN_TAB", path, groupId });
+    await notes.loadFileContent(path);
+  }
+
   function navigateInHistory(type: "NAVIGATE_BACK" | "NAVIGATE_FORWARD", groupId: string): void {
     dispatch({ type, groupId, from: positionOf(groupId) });
     const path = findGroup(getState().root, groupId)?.activeTab;
@@ -28,11 +34,10 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
 
   return {
     /** Opens a note or a special path as a tab of the given group, else of the focused one. */
-    async handleOpenFile(path: TabPath, groupId?: string): Promise<void> {
-      await notes.flushSave();
-      dispatch({ type: "OPEN_TAB", path, groupId });
-      await notes.loadFileContent(path);
-    },
+    handleOpenFile,
+
+    /** Opens the atlas in the focused group. */
+    handleOpenMaps: (): Promise<void> => handleOpenFile(MAPS_TAB_PATH),
 
     /** Opens a path in a new pane to the right of the focused one. */
     handleCtxOpenToRight(path: TabPath): void {

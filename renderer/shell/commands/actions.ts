@@ -23,7 +23,11 @@ interface CommandDeps {
   notes: Pick<OpenNotes, "flushSave">;
   opening: Pick<
     Opening,
-    "handleCloseTab" | "handleNavigateBack" | "handleNavigateForward" | "handleSelectPanel"
+    | "handleCloseTab"
+    | "handleNavigateBack"
+    | "handleNavigateForward"
+    | "handleOpenMaps"
+    | "handleSelectPanel"
   >;
   views: NoteViews;
   workspace: Workspace;
@@ -65,6 +69,7 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
     "edit:find": search,
     "edit:replace": search,
     "vault:new-folder": { run: fileActions.handleCreateFolder },
+    "view:open-maps": { run: opening.handleOpenMaps },
     "topics:reconcile": { run: fileActions.handleReconcileTopics },
     "view:cycle-mode": { run: views.handleCycleViewMode },
     "vault:toggle-reading-view": { run: views.handleToggleReading },

@@ -40,6 +40,7 @@ function openMenu() {
       handleCloseTab: async (_groupId, path) => void done.push(`close ${path}`),
       handleNavigateBack: note("back"),
       handleNavigateForward: note("forward"),
+      handleOpenMaps: note("atlas"),
       handleSelectPanel: (panel) => void done.push(`panel ${panel}`),
     },
     panels: [{ id: "topics", commandId: "view:show-topics" }],

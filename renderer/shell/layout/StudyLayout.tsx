@@ -8,7 +8,7 @@ import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
 import type { PaneInputs } from "../../workspace/panes/pane-inputs";
 import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
 import type { Arrangement } from "../../workspace/reducer";
-import { isCanvasPath } from "../../workspace/tab-paths";
+import { isCanvasPath, isMapsPath } from "../../workspace/tab-paths";
 import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
@@ -71,6 +71,7 @@ export function StudyLayout({
   const { root, activeGroupId, leftSidebarOpen, leftSidebarPanel } = workspace;
   const activeFilePath = findGroup(root, activeGroupId)?.activeTab ?? null;
   const isFrameHidden = canvasFocusMode && isCanvasPath(activeFilePath);
+  const isHeaderHidden = isFrameHidden || isMapsPath(activeFilePath); // the atlas needs the height
 
   const rightSidebar = chooseRightSidebar(activeFilePath);
   const rightSidebarOpen = workspace.rightSidebarOpen && rightSidebars[rightSidebar] !== undefined;
@@ -87,28 +88,28 @@ export function StudyLayout({
     <>
       <WorkspaceDnd root={root} onMoveTab={actions.onMoveTab}>
         <div className={styles.frame}>
+          {!isHeaderHidden && (
+            <Header
+              root={root}
+              leftPanel={leftSidebarPanel}
+              allCollapsed={allCollapsed}
+              leftWidth={shownWidths.left}
+              rightWidth={shownWidths.right}
+              hasRightSidebar={Object.keys(rightSidebars).length > 0}
+              actions={actions}
+              paneInputs={paneInputs}
+              onToggleTheme={onToggleTheme}
+            />
+          )}
           {!isFrameHidden && (
-            <>
-              <Header
-                root={root}
-                leftPanel={leftSidebarPanel}
-                allCollapsed={allCollapsed}
-                leftWidth={shownWidths.left}
-                rightWidth={shownWidths.right}
-                hasRightSidebar={Object.keys(rightSidebars).length > 0}
-                actions={actions}
-                paneInputs={paneInputs}
-                onToggleTheme={onToggleTheme}
-              />
-              <LeftColumn
-                {...studyContents}
-                {...generations}
-                isOpen={leftSidebarOpen}
-                panel={leftSidebarPanel}
-                activeFilePath={activeFilePath}
-                actions={actions}
-              />
-            </>
+            <LeftColumn
+              {...studyContents}
+              {...generations}
+              isOpen={leftSidebarOpen}
+              panel={leftSidebarPanel}
+              activeFilePath={activeFilePath}
+              actions={actions}
+            />
           )}
           <main className={styles.main} data-tour="editor-area">
             <WorkspaceView
@@ -116,6 +117,7 @@ export function StudyLayout({
               activeGroupId={activeGroupId}
               leftSidebarOpen={leftSidebarOpen}
               rightSidebarOpen={rightSidebarOpen}
+              headerHidden={isHeaderHidden}
               canvasFocusMode={isFrameHidden}
               inputs={paneInputs}
             />

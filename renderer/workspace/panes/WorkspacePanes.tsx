@@ -1,5 +1,6 @@
 import type { CSSProperties } from "react";
 import type { Arrangement } from "../reducer";
+import { isMapsPath } from "../tab-paths";
 import { findHoistedSplitGroups } from "./HoistedTabBars";
 import type { PaneInputs } from "./pane-inputs";
 import { type Area, placePanes } from "./placement";
@@ -39,7 +40,7 @@ export function WorkspacePanes({
             group={group}
             isFocused={group.id === activeGroupId}
             isSplit={isSplit}
-            hasTabBar={hasOwnTabBars}
+            hasTabBar={hasOwnTabBars && !isMapsPath(group.activeTab)}
             inputs={inputs}
           />
         </div>

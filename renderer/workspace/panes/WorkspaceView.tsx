@@ -12,7 +12,9 @@ interface WorkspaceViewProps extends Pick<Arrangement, "root" | "activeGroupId">
   /** While a column is closed, the header's buttons float over the strips. */
   leftSidebarOpen: boolean;
   rightSidebarOpen: boolean;
-  /** Whether the window hides its frame, strips included, for a canvas. */
+  /** Whether the window hides its header, and with it the strips on a level with it. */
+  headerHidden: boolean;
+  /** Whether it hides its whole frame for a canvas. */
   canvasFocusMode: boolean;
   inputs: PaneInputs;
 }
@@ -28,6 +30,7 @@ export function WorkspaceView({
   activeGroupId,
   leftSidebarOpen,
   rightSidebarOpen,
+  headerHidden,
   canvasFocusMode,
   inputs,
 }: WorkspaceViewProps) {
@@ -36,7 +39,7 @@ export function WorkspaceView({
   const hoistedSplitGroups = findHoistedSplitGroups(root);
   return (
     <>
-      {!canvasFocusMode &&
+      {!headerHidden &&
         (hoistedSplitGroups ? (
           <HoistedTabBars
             hoistedSplitGroups={hoistedSplitGroups}

@@ -1,4 +1,5 @@
 import type { TabPath } from "../../../shared/workspace";
+import type { AtlasInputs } from "../../atlas/AtlasTab";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
 import type { Workspace } from "../workspace";
@@ -37,4 +38,5 @@ export interface PaneInputs {
   onOpenBible?: () => void;
   /** What chapters and verses show beside their text, and what can be done with them. */
   scripture: ScriptureInputs;
+  atlas: AtlasInputs;
 }

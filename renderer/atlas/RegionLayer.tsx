@@ -1,0 +1,59 @@
+import { memo } from "react";
+import type { AtlasRegion } from "./atlases";
+import { MAP_HEIGHT, MAP_WIDTH, PX_PER_LAT, PX_PER_LNG, project } from "./projection";
+import styles from "./RegionLayer.module.css";
+
+/** How far the names stay from the frame, in map units. */
+const MARGIN = 20;
+
+/** In map units. */
+const LETTERS = {
+  large: { fontSize: 17, letterSpacing: 4 },
+  medium: { fontSize: 12, letterSpacing: 2.5 },
+  small: { fontSize: 10, letterSpacing: 2 },
+};
+
+/** The regions of an era: first the areas of all, then their names. */
+export const RegionLayer = memo(function RegionLayer({ regions }: { regions: AtlasRegion[] }) {
+  const located = regions.map((region) => {
+    const { x, y } = project(region.lat, region.lng);
+    return { ...region, x, y, isOnMap: x >= 0 && x <= MAP_WIDTH && y >= 0 && y <= MAP_HEIGHT };
+  });
+  return (
+    <g className={styles.regions}>
+      {located.map(
+        ({ name, x, y, isOnMap, extent }) =>
+          extent &&
+          isOnMap && (
+            <ellipse
+              key={name}
+              cx={x}
+              cy={y}
+              rx={extent.rx * PX_PER_LNG}
+              ry={extent.ry * PX_PER_LAT}
+            />
+          ),
+      )}
+      {located.map(({ name, x, y, isOnMap, size }) => {
+        const { fontSize, letterSpacing } = LETTERS[size];
+        const lastX = MAP_WIDTH - MARGIN;
+        // In the east a name would begin on the map and end beyond the window.
+        const width = name.length * (0.7 * fontSize + letterSpacing);
+        const isAtEdge = x + width / 2 > lastX;
+        return (
+          <text
+            key={name}
+            x={isAtEdge ? lastX : Math.max(MARGIN, x)}
+            y={Math.max(MARGIN, Math.min(y, MAP_HEIGHT - MARGIN))}
+            textAnchor={isAtEdge ? "end" : "middle"}
+            fontSize={isOnMap ? fontSize : 10}
+            letterSpacing={letterSpacing}
+            opacity={isOnMap ? 0.78 : 0.55}
+          >
+            {name}
+          </text>
+        );
+      })}
+    </g>
+  );
+});
