@@ -7,6 +7,8 @@ async function mountNavigator(listBooks: () => Promise<typeof BOOKS>) {
   const { page } = await mountComponent(() => import("./BibleNavigator"), "BibleNavigator", {
     size: { width: 320, height: 800 },
     props: {
+      studyPath: "/study",
+      onOpenFile: (path) => void opened.push(path),
       onOpenBible: () => void opened.push("the last chapter"),
       onOpenChapter: (book, chapter) => void opened.push(`${book} ${chapter}`),
     },

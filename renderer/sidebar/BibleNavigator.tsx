@@ -1,17 +1,27 @@
 import { memo, type ReactNode, useEffect, useState } from "react";
 import type { BibleBook } from "../../shared/bible/records";
 import { api } from "../api";
+import { countDoneDays, progressChanges, readPlanProgress } from "../plans/plan-progress";
+import { READING_PLANS } from "../plans/reading-plans";
+import { useStore } from "../stores/store";
 import { errorText } from "../ui/error-text";
-import { BibleIcon, HeatmapIcon } from "../ui/icons";
+import { BibleIcon, HeatmapIcon, PlanIcon } from "../ui/icons";
 import { SearchField } from "../ui/SearchField";
+import { planIdToPath } from "../workspace/tab-paths";
 import styles from "./BibleNavigator.module.css";
 import { filterBooks } from "./filter-books";
 import type { PanelActions } from "./panel-context";
 
-type BibleNavigatorProps = Pick<PanelActions, "onOpenChapter" | "onOpenHeatmap" | "onOpenBible">;
+interface BibleNavigatorProps
+  extends Pick<PanelActions, "onOpenFile" | "onOpenChapter" | "onOpenHeatmap" | "onOpenBible"> {
+  /** Whose progress with the reading plans is shown. */
+  studyPath: string;
+}
 
 /** The books of the Bible, each with its chapters. */
 export const BibleNavigator = memo(function BibleNavigator({
+  studyPath,
+  onOpenFile,
   onOpenChapter,
   onOpenHeatmap,
   onOpenBible,
@@ -60,6 +70,7 @@ export const BibleNavigator = memo(function BibleNavigator({
             onClick={onOpenHeatmap}
           />
         )}
+        <ReadingPlans studyPath={studyPath} onOpenFile={onOpenFile} />
       </div>
       <div className={styles.field}>
         <SearchField label="Search books of scripture" query={filter} onChange={setFilter} />
@@ -90,16 +101,52 @@ function useBooks(): { books: BibleBook[] | null; error: string | null } {
   return { books, error };
 }
 
+/** A card that opens to the plans, each with the days done. */
+function ReadingPlans({
+  studyPath,
+  onOpenFile,
+}: Pick<BibleNavigatorProps, "studyPath" | "onOpenFile">) {
+  const [isOpen, setIsOpen] = useState(false);
+  useStore(progressChanges);
+  return (
+    <div>
+      <Card
+        icon={<PlanIcon size={20} />}
+        title="Reading plans"
+        line="A few chapters every day"
+        isOpen={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      />
+      {isOpen &&
+        READING_PLANS.map((plan) => (
+          <button
+            key={plan.id}
+            type="button"
+            className={styles.plan}
+            onClick={() => onOpenFile(planIdToPath(plan.id))}
+          >
+            <span className={styles.name}>{plan.name}</span>
+            <span className={styles.number}>
+              {countDoneDays(plan, readPlanProgress(studyPath, plan.id))} / {plan.days.length}
+            </span>
+          </button>
+        ))}
+    </div>
+  );
+}
+
 interface CardProps {
   icon: ReactNode;
   title: string;
   line: string;
+  /** Left out where the card opens nothing below it. */
+  isOpen?: boolean;
   onClick: () => void;
 }
 
-function Card({ icon, title, line, onClick }: CardProps) {
+function Card({ icon, title, line, isOpen, onClick }: CardProps) {
   return (
-    <button type="button" className={styles.card} onClick={onClick}>
+    <button type="button" className={styles.card} aria-expanded={isOpen} onClick={onClick}>
       {icon}
       <span>
         <span className={styles.cardTitle}>{title}</span>

@@ -53,8 +53,10 @@ export const SIDEBAR_PANELS: readonly [SidebarPanel, ...SidebarPanel[]] = [
     label: "Bible Verses",
     icon: BibleIcon,
     commandId: "view:show-bible",
-    render: ({ onOpenChapter, onOpenHeatmap, onOpenBible }) => (
+    render: ({ studyRoot, onOpenFile, onOpenChapter, onOpenHeatmap, onOpenBible }) => (
       <BibleNavigator
+        studyPath={studyRoot.path}
+        onOpenFile={onOpenFile}
         onOpenChapter={onOpenChapter}
         onOpenHeatmap={onOpenHeatmap}
         onOpenBible={onOpenBible}

@@ -162,6 +162,14 @@ export function MapIcon(props: IconProps) {
   );
 }
 
+export function PlanIcon(props: IconProps) {
+  return (
+    <LineIcon lineWidth={1.6} {...props}>
+      <path d="m3.2 6.3 1.8 1.8 3.2-3.6M3.2 13l1.8 1.8 3.2-3.6M4.2 19.3h2.6M11.5 6.5h9.3M11.5 13h9.3M11.5 19.3h9.3" />
+    </LineIcon>
+  );
+}
+
 /** How strongly each square of the heat map glows, row by row. */
 const HEATMAP_STRENGTHS = [0.3, 0.55, 0.9, 0.7, 1, 0.45, 0.4, 0.8, 0.25];
 

@@ -79,6 +79,10 @@ export function makeDeckPath(id: string, title: string): TabPath {
   return `${DECK_PROTOCOL}${id}/${encodeURIComponent(title)}`;
 }
 
+export function planIdToPath(planId: string): TabPath {
+  return PLAN_PROTOCOL + planId;
+}
+
 export function topicNameToPath(name: string): TabPath {
   return TOPIC_PROTOCOL + encodeURIComponent(name);
 }

@@ -20,10 +20,12 @@ import { loadLate } from "./load-late";
 import { PaneMessage } from "./PaneMessage";
 import type { PaneInputs } from "./pane-inputs";
 
+const AtlasTab = loadLate(() => import("../../atlas/AtlasTab").then((module) => module.AtlasTab));
 const FolderPane = loadLate(() => import("./FolderPane").then((module) => module.FolderPane));
 const EditorPane = loadLate(() =>
   import("../../note-pane/EditorPane").then((module) => module.EditorPane),
 );
+const PlanTab = loadLate(() => import("../../plans/PlanTab").then((module) => module.PlanTab));
 const ChapterTab = loadLate(() =>
   import("../../scripture/ScriptureTabs").then((module) => module.ChapterTab),
 );
@@ -59,8 +61,14 @@ const VIEWS = [
   view(when(isBibleSearchGraphPath), comingLater("the graph of a search")),
   view(when(isLibrarySearchGraphPath), comingLater("the graph of a library search")),
   view(when(isHeatmapPath), comingLater("the heat map")),
-  view(when(isMapsPath), comingLater("the atlas")),
-  view(readPlanId, comingLater("reading plans")),
+  view(when(isMapsPath), (_path, { inputs }) => <AtlasTab {...inputs.atlas} />),
+  view(readPlanId, (planId, { inputs: { note, scripture } }) => (
+    <PlanTab
+      planId={planId}
+      studyPath={note.getStudyPath()}
+      onOpenChapter={scripture.onOpenChapter}
+    />
+  )),
   view(parseTopicPath, comingLater("topics")),
   view(parseFolderPath, (folderPath, { inputs }) => (
     <FolderPane
