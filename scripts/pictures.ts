@@ -4,6 +4,7 @@ import { copyFile, mkdir, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import type {} from "../renderer/api";
+import { ATLASES } from "../renderer/atlas/atlases";
 import { renamePaths } from "../renderer/workspace/groups";
 import { folderPathToUri } from "../renderer/workspace/tab-paths";
 import { findFirstGroup, mapGroups } from "../renderer/workspace/tree";
@@ -97,6 +98,35 @@ const SCENES: Record<string, (program: Program) => Promise<void>> = {
     ),
 
   "empty-pane": (program) => openStudy(program, pane()),
+
+  ...Object.fromEntries(
+    ATLASES.map(({ id }) => [`atlas-${id}`, ({ page }: Program) => showEra(page, id)]),
+  ),
+
+  async "atlas-galilee"({ page }) {
+    await showEra(page, "life-of-jesus");
+    await page.getByRole("button", { name: "Capernaum" }).locator("circle").hover({ force: true });
+    await page.keyboard.down("Control");
+    for (let turn = 0; turn < 21; turn++) await page.mouse.wheel(0, -100);
+    await page.keyboard.up("Control");
+    const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+    await page.mouse.down();
+    await page.mouse.move(width / 2, height / 2, { steps: 5 });
+    await page.mouse.up();
+    await page.mouse.move(1, 1);
+    await page.waitForTimeout(500); // until it is drawn anew
+  },
+
+  async "reading-plan"({ page }) {
+    await page.keyboard.press("Control+p");
+    await page.keyboard.type("Bible verses");
+    await page.keyboard.press("Enter");
+    await page.getByRole("button", { name: "Reading plans" }).click();
+    await page.getByRole("button", { name: "Life of Christ in 14 Days" }).click();
+    for (const day of [1, 2]) {
+      await page.getByRole("button", { name: `Mark day ${day} complete` }).click();
+    }
+  },
 };
 
 const README_PICTURE = "first-start-1280x820-dark.png";
@@ -127,6 +157,12 @@ async function openDialog(page: Page, ask: () => void): Promise<void> {
 async function showTip(page: Page, button: string): Promise<void> {
   await page.getByRole("button", { name: button }).hover();
   await page.getByRole("tooltip").waitFor();
+}
+
+async function showEra(page: Page, atlasId: string): Promise<void> {
+  await page.getByRole("button", { name: "Atlas" }).click();
+  await page.getByLabel("Choose biblical era").selectOption(atlasId);
+  await page.mouse.move(1, 1);
 }
 
 function pane(...names: string[]): PaneNode {

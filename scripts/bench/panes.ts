@@ -64,7 +64,7 @@ export const showLongNotes = once(async () => {
 });
 
 /** For how long one move of the mouse keeps the window's thread busy, in 95 of 100 cases. */
-async function measureDrag(
+export async function measureDrag(
   page: Page,
   handle: Locator,
   placeAt: (step: number) => { x: number; y: number },
