@@ -11,7 +11,7 @@ export interface GraphForces {
   centerStrength: number;
 }
 
-/** @public The graph starts from these, and goes back to them. */
+/** The graph starts from these, and goes back to them. */
 export const DEFAULT_FORCE_SETTINGS: GraphForces = {
   repelStrength: 300,
   linkDistance: 180,
@@ -19,19 +19,19 @@ export const DEFAULT_FORCE_SETTINGS: GraphForces = {
   centerStrength: 0.08,
 };
 
-/** @public */
 export const DEFAULT_NODE_SIZE_SCALE = 1;
 
 export const MIN_DEPTH = 1;
 export const MAX_DEPTH = 4;
 
 /** What a slider offers. */
-interface SliderRange {
+export interface SliderRange {
   min: number;
   max: number;
   step: number;
 }
 
+export const NODE_SIZE_RANGE: SliderRange = { min: 0.5, max: 2.5, step: 0.1 };
 export const REPEL_RANGE: SliderRange = { min: 50, max: 1500, step: 10 };
 export const LINK_DISTANCE_RANGE: SliderRange = { min: 40, max: 400, step: 10 };
 export const LINK_STRENGTH_RANGE: SliderRange = { min: 0, max: 1.5, step: 0.05 };
