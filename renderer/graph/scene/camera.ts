@@ -1,0 +1,124 @@
+/** A place in the graph's world, or on the canvas, in px. */
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/** The world's `pivot` shows at the canvas's `position`, and everything else around it. */
+export interface Camera {
+  pivot: Point;
+  position: Point;
+  zoom: number;
+}
+
+interface Bounds {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+export function boundsOf(points: Iterable<Point>): Bounds {
+  const bounds = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
+  for (const { x, y } of points) {
+    bounds.left = Math.min(bounds.left, x);
+    bounds.top = Math.min(bounds.top, y);
+    bounds.right = Math.max(bounds.right, x);
+    bounds.bottom = Math.max(bounds.bottom, y);
+  }
+  return bounds;
+}
+
+const MIN_ZOOM = 0.1;
+const MAX_ZOOM = 5;
+/** A graph of few notes isn't blown up further. */
+const MAX_FIT_ZOOM = 3;
+const ZOOM_STEP = 1.1;
+/** Around the graph when all of it shows, in px of the canvas. */
+const FIT_MARGIN = 60;
+/** How much of the way to the fitted view the camera goes in one step. */
+const FOLLOW_PART = 0.07;
+
+/** From this zoom on names begin to show, and from the other on in full. */
+const LABEL_FADE_IN = 0.45;
+const LABEL_FADE_OUT = 0.9;
+export const LABEL_BASE_ALPHA = 0.85;
+
+export function startingCamera(canvas: Size): Camera {
+  const center = centerOf(canvas);
+  return { pivot: center, position: center, zoom: 1 };
+}
+
+export function toCanvas({ pivot, position, zoom }: Camera, { x, y }: Point): Point {
+  return { x: (x - pivot.x) * zoom + position.x, y: (y - pivot.y) * zoom + position.y };
+}
+
+export function toWorld({ pivot, position, zoom }: Camera, { x, y }: Point): Point {
+  return { x: (x - position.x) / zoom + pivot.x, y: (y - position.y) / zoom + pivot.y };
+}
+
+/** One notch of the wheel. What lies under the pointer stays there. */
+export function zoomAt(camera: Camera, pointer: Point, wheelDelta: number): Camera {
+  const factor = wheelDelta < 0 ? ZOOM_STEP : 1 / ZOOM_STEP;
+  return {
+    pivot: toWorld(camera, pointer),
+    position: pointer,
+    zoom: clamp(camera.zoom * factor, MIN_ZOOM, MAX_ZOOM),
+  };
+}
+
+/** Shows everything within the bounds. */
+export function fitTo({ left, top, right, bottom }: Bounds, canvas: Size): Camera {
+  const zoom = Math.min(
+    (canvas.width - 2 * FIT_MARGIN) / Math.max(1, right - left),
+    (canvas.height - 2 * FIT_MARGIN) / Math.max(1, bottom - top),
+    MAX_FIT_ZOOM,
+  );
+  return {
+    pivot: { x: (left + right) / 2, y: (top + bottom) / 2 },
+    position: centerOf(canvas),
+    zoom: Math.max(zoom, MIN_ZOOM),
+  };
+}
+
+/** One small step from a view to another, which stands in the middle of the canvas. */
+export function stepTowards({ pivot, zoom }: Camera, target: Camera): Camera {
+  const approach = (from: number, to: number) => from + (to - from) * FOLLOW_PART;
+  return {
+    pivot: { x: approach(pivot.x, target.pivot.x), y: approach(pivot.y, target.pivot.y) },
+    position: target.position,
+    zoom: approach(zoom, target.zoom),
+  };
+}
+
+/** Puts a place into the middle, near enough to read names. */
+export function centerOn({ zoom }: Camera, place: Point, canvas: Size): Camera {
+  return { pivot: place, position: centerOf(canvas), zoom: clamp(zoom, 1.2, 2.5) };
+}
+
+/**
+ * How many times larger discs and arrows are drawn from far away. They shrink more slowly than the
+ * distances between them, else a whole study would look like dust.
+ */
+export function enlargementAt(zoom: number): number {
+  return Math.max(1, zoom ** -0.5);
+}
+
+/** How strongly names show, from 0 to `LABEL_BASE_ALPHA`. */
+export function labelAlphaAt(zoom: number): number {
+  const shown = (zoom - LABEL_FADE_IN) / (LABEL_FADE_OUT - LABEL_FADE_IN);
+  return clamp(shown, 0, 1) * LABEL_BASE_ALPHA;
+}
+
+function centerOf({ width, height }: Size): Point {
+  return { x: width / 2, y: height / 2 };
+}
+
+function clamp(value: number, min: number, max: number): number {
+  return Math.min(max, Math.max(min, value));
+}

@@ -1,0 +1,271 @@
+import { type Camera, enlargementAt, type Point, type Size, toWorld } from "./camera";
+import {
+  BADGE_LINE_GAP,
+  badgeBlockSize,
+  type Disc,
+  LABEL_LINE,
+  type Line,
+  textsInside,
+} from "./discs";
+import { hex6, type Palette } from "./palettes";
+
+type Context = CanvasRenderingContext2D;
+
+export const EDGE_ALPHA = 0.55;
+export const NODE_ALPHA = 0.95;
+const LABEL_SIZE = 10;
+const READABLE_SIZE = 11;
+/** In a disc, whose colour is a bright one. */
+const INNER_TEXT = 0x1a1610;
+/** From far away lines would get too thin to be seen. */
+const MIN_LINE_PIXELS = 1;
+/** A path of more lines takes the browser longer than several. */
+const LINES_IN_PATH = 2000;
+/** Smaller ones look the same as squares, which are drawn faster. */
+const MIN_ROUND_RADIUS = 2;
+
+/** What part of the world a canvas shows. */
+export interface View {
+  camera: Camera;
+  size: Size;
+  /** Pixels of the screen for one of the page. */
+  density: number;
+}
+
+/** Clears a canvas and has everything after it drawn in the world's own measure. */
+export function beginPicture(context: Context, { camera, size, density }: View): void {
+  const { canvas } = context;
+  const width = Math.round(size.width * density);
+  const height = Math.round(size.height * density);
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+  const { pivot, position, zoom } = camera;
+  const scale = zoom * density;
+  context.resetTransform();
+  context.clearRect(0, 0, width, height);
+  context.translate(position.x * density - pivot.x * scale, position.y * density - pivot.y * scale);
+  context.scale(scale, scale);
+}
+
+interface LineStyle {
+  color: number;
+  width: number;
+  alpha: number;
+  arrows: boolean;
+}
+
+export function paintLines(
+  context: Context,
+  lines: Iterable<Line>,
+  { color, width, alpha, arrows }: LineStyle,
+  view: View,
+): void {
+  const { left, top, right, bottom } = shownPart(view);
+  context.globalAlpha = alpha;
+  context.strokeStyle = hex6(color);
+  context.fillStyle = hex6(color);
+  context.lineWidth = lineWidthAt(view, width);
+  const enlargement = enlargementAt(view.camera.zoom);
+  const heads = new Path2D();
+  let count = 0;
+  context.beginPath();
+  for (const { source, target } of lines) {
+    if (source.x < left && target.x < left) continue;
+    if (source.x > right && target.x > right) continue;
+    if (source.y < top && target.y < top) continue;
+    if (source.y > bottom && target.y > bottom) continue;
+    context.moveTo(source.x, source.y);
+    context.lineTo(target.x, target.y);
+    const head = arrows ? arrowHead(source, target, target.radius, enlargement) : null;
+    if (head) addTriangle(heads, head);
+    if (++count % LINES_IN_PATH > 0) continue;
+    context.stroke();
+    context.beginPath();
+  }
+  context.stroke();
+  context.fill(heads);
+}
+
+/** In the world's measure. */
+export function lineWidthAt({ camera, density }: View, width: number): number {
+  return Math.max(width, MIN_LINE_PIXELS / (camera.zoom * density));
+}
+
+/** The corners of an arrow's head, which stops at the target's rim; `null` where there is no room. */
+export function arrowHead(
+  source: Point,
+  target: Point,
+  targetRadius: number,
+  enlargement: number,
+): [Point, Point, Point] | null {
+  const dx = target.x - source.x;
+  const dy = target.y - source.y;
+  const length = Math.hypot(dx, dy);
+  if (length <= targetRadius + 2) return null;
+  const [ux, uy] = [dx / length, dy / length];
+  const tip = { x: target.x - ux * (targetRadius + 1), y: target.y - uy * (targetRadius + 1) };
+  const headLength = 5 * enlargement;
+  const halfWidth = 2.75 * enlargement;
+  const base = { x: tip.x - headLength * ux, y: tip.y - headLength * uy };
+  return [
+    tip,
+    { x: base.x - halfWidth * uy, y: base.y + halfWidth * ux },
+    { x: base.x + halfWidth * uy, y: base.y - halfWidth * ux },
+  ];
+}
+
+function addTriangle(path: Path2D, [a, b, c]: [Point, Point, Point]): void {
+  path.moveTo(a.x, a.y);
+  path.lineTo(b.x, b.y);
+  path.lineTo(c.x, c.y);
+  path.closePath();
+}
+
+/** Fills the discs, each in its colour or all in the one given. */
+export function paintDiscs(
+  context: Context,
+  discs: Iterable<Disc>,
+  view: View,
+  color?: number,
+): void {
+  const minRoundRadius = MIN_ROUND_RADIUS / (view.camera.zoom * view.density);
+  const onlyColor = color === undefined ? null : hex6(color);
+  let lastColor = "";
+  context.globalAlpha = NODE_ALPHA;
+  // One by one: a path of all of them takes the browser twice as long.
+  for (const { x, y, radius, color: ownColor } of shownDiscs(discs, view)) {
+    const wanted = onlyColor ?? ownColor;
+    if (wanted !== lastColor) context.fillStyle = wanted; // which it reads anew each time
+    lastColor = wanted;
+    if (radius < minRoundRadius) {
+      context.fillRect(x - radius, y - radius, 2 * radius, 2 * radius);
+    } else {
+      context.beginPath();
+      context.arc(x, y, radius, 0, 2 * Math.PI);
+      context.fill();
+    }
+  }
+}
+
+interface Marks {
+  palette: Palette;
+  currentId: string | null;
+  pinned: ReadonlySet<string>;
+}
+
+/** A ring round the current note, and a dot on those that are pinned. */
+export function paintMarks(
+  context: Context,
+  discs: Iterable<Disc>,
+  { palette, currentId, pinned }: Marks,
+): void {
+  for (const { node, x, y, radius } of discs) {
+    if (node.id === currentId) {
+      context.globalAlpha = 1;
+      context.strokeStyle = hex6(palette.activeRing);
+      context.lineWidth = 2;
+      context.beginPath();
+      context.arc(x, y, radius + 3, 0, 2 * Math.PI);
+      context.stroke();
+    }
+    if (pinned.has(node.id)) {
+      context.globalAlpha = 0.9;
+      context.fillStyle = hex6(palette.label);
+      context.beginPath();
+      context.arc(x, y, Math.max(1.4, radius * 0.28), 0, 2 * Math.PI);
+      context.fill();
+    }
+  }
+}
+
+export interface NameStyle {
+  color: number;
+  alpha: number;
+  font: string;
+  /** Makes the names below the discs so many times larger. What stands in a disc has to fit there. */
+  scale?: number;
+  /** The colour round the names below, which parts them from what lies behind. */
+  halo?: number;
+}
+
+/** The names below or in the discs, and the badges. */
+export function paintNames(
+  context: Context,
+  discs: Iterable<Disc>,
+  view: View,
+  { color, alpha, font, scale = 1, halo }: NameStyle,
+): void {
+  context.globalAlpha = alpha;
+  context.textAlign = "center";
+  context.textBaseline = "middle";
+  if (!canBeRead(LABEL_SIZE * scale, view)) return;
+  const shown = Array.from(shownDiscs(discs, view));
+  if (canBeRead(LABEL_SIZE, view)) {
+    context.font = labelFont(font);
+    context.fillStyle = hex6(INNER_TEXT);
+    for (const { node, x, y } of shown) {
+      const lines = textsInside(node);
+      const top = y - badgeBlockSize(lines.map(() => 0)).height / 2;
+      for (const [i, line] of lines.entries()) {
+        context.fillText(line, x, top + i * (LABEL_LINE + BADGE_LINE_GAP) + LABEL_LINE / 2);
+      }
+    }
+  }
+  context.font = labelFont(font, scale);
+  context.fillStyle = hex6(color);
+  for (const { node, x, y, radius } of shown) {
+    if (node.labelInside) continue;
+    const nameY = y + radius + 3 + (LABEL_LINE * scale) / 2;
+    if (halo !== undefined) {
+      context.strokeStyle = hex6(halo);
+      context.lineWidth = 3 * scale;
+      context.lineJoin = "round";
+      context.strokeText(node.name, x, nameY);
+    }
+    context.fillText(node.name, x, nameY);
+  }
+}
+
+/** Letters of a few pixels are a smear, and take as long to draw. */
+function canBeRead(size: number, { camera }: View): boolean {
+  return size * camera.zoom >= 3;
+}
+
+/** How much larger names have to be to read well, however far away the graph is. */
+export function readableScale({ camera }: View): number {
+  return Math.max(1, READABLE_SIZE / (LABEL_SIZE * camera.zoom));
+}
+
+/** Tells how wide texts are in discs. The same word may stand on thousands of them. */
+export function makeTextRuler(font: string): (text: string) => number {
+  const context = document.createElement("canvas").getContext("2d") as Context;
+  context.font = labelFont(font);
+  const widths = new Map<string, number>();
+  return (text) => {
+    const width = widths.get(text) ?? context.measureText(text).width;
+    widths.set(text, width);
+    return width;
+  };
+}
+
+function labelFont(family: string, scale = 1): string {
+  return `${LABEL_SIZE * scale}px ${family}`;
+}
+
+/** Half the width of a long name, which reaches into the view from outside. */
+const NAME_REACH = 150;
+
+function* shownDiscs(discs: Iterable<Disc>, view: View): Iterable<Disc> {
+  const { left, top, right, bottom } = shownPart(view);
+  for (const disc of discs) {
+    const reach = disc.radius + NAME_REACH;
+    const isInRow = disc.y + reach > top && disc.y - reach < bottom;
+    if (isInRow && disc.x + reach > left && disc.x - reach < right) yield disc;
+  }
+}
+
+function shownPart({ camera, size }: View) {
+  const { x: left, y: top } = toWorld(camera, { x: 0, y: 0 });
+  const { x: right, y: bottom } = toWorld(camera, { x: size.width, y: size.height });
+  return { left, top, right, bottom };
+}

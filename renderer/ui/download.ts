@@ -1,0 +1,8 @@
+/** Has the browser save a file that was made in the window. */
+export function downloadFile(content: Blob, name: string): void {
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(content);
+  link.download = name;
+  link.click();
+  URL.revokeObjectURL(link.href);
+}
