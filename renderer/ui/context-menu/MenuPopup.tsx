@@ -22,18 +22,20 @@ export interface MenuPoint {
 interface MenuPopupProps {
   /** Where the menu was asked for; `null` while it is closed. */
   open: MenuPoint | null;
+  /** Stands above the items. */
+  title?: string;
   items: ContextMenuItem[];
   onClose: () => void;
 }
 
 /** A menu at a point. It hears the keys while it is open, but never takes the focus. */
-export function MenuPopup({ open, items, onClose }: MenuPopupProps) {
-  return open && createPortal(<Menu point={open} items={items} onClose={onClose} />, document.body);
+export function MenuPopup({ open, ...menu }: MenuPopupProps) {
+  return open && createPortal(<Menu point={open} {...menu} />, document.body);
 }
 
 type MenuProps = Omit<MenuPopupProps, "open"> & { point: MenuPoint };
 
-function Menu({ point, items, onClose }: MenuProps) {
+function Menu({ point, title, items, onClose }: MenuProps) {
   const menuRef = useRef<HTMLDivElement>(null);
   // The owner makes its items anew at each drawing. They are new to the person when they say so.
   const wording = JSON.stringify(
@@ -109,7 +111,13 @@ function Menu({ point, items, onClose }: MenuProps) {
   }, []);
 
   return (
-    <div ref={menuRef} role="menu" className={`qm-menu ${styles.menu}`} {...KEPT_INSIDE}>
+    <div
+      ref={menuRef}
+      role="menu"
+      aria-label={title}
+      className={`qm-menu ${styles.menu}`}
+      {...KEPT_INSIDE}
+    >
       {items.map((item, i) =>
         isSeparator(item) ? (
           // biome-ignore lint/suspicious/noArrayIndexKey: two entries may say the same

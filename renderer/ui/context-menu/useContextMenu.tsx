@@ -12,11 +12,13 @@ interface ContextMenu {
 
 /**
  * A menu for right clicks. The owner prevents the system's menu, stops the event, keeps in its own
- * state what was clicked, works out the items from that, and calls `open`.
+ * state what was clicked, works out the items from that, and calls `open`. The title says what the menu
+ * is about, where that isn't plain.
  */
-export function useContextMenu(items: ContextMenuItem[]): ContextMenu {
+export function useContextMenu(items: ContextMenuItem[], title?: string): ContextMenu {
   const [point, setPoint] = useState<MenuPoint | null>(null);
   const open = useCallback((x: number, y: number) => setPoint({ x, y }), []);
   const close = useCallback(() => setPoint(null), []);
-  return { open, close, portal: <MenuPopup open={point} items={items} onClose={close} /> };
+  const portal = <MenuPopup open={point} title={title} items={items} onClose={close} />;
+  return { open, close, portal };
 }
