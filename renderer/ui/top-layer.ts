@@ -53,6 +53,10 @@ export function whenUncovered(act: () => void): () => void {
   };
 }
 
+export function isLayerOpen(): boolean {
+  return layers.length > 0;
+}
+
 function openLayer(layer: Layer): () => void {
   layers.at(-1)?.onCovered?.();
   if (layers.length === 0) {

@@ -1,0 +1,194 @@
+import {
+  type ComponentProps,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import type { GraphFocusRequest } from "../../shared/graph";
+import { deriveFolderPaths, type GraphData } from "../notes/graph-data";
+import { isLayerOpen } from "../ui/top-layer";
+import {
+  defaultControls,
+  loadPersistedControls,
+  mergeControlsPatch,
+  persistControls,
+} from "./controls";
+import { GraphControls, SlidersIcon } from "./GraphControls";
+import styles from "./GraphView.module.css";
+import type { GraphRelay } from "./graph-relay";
+import { useGraphScene } from "./useGraphScene";
+import { chooseVisibleGraph } from "./visible-graph";
+
+interface GraphViewProps {
+  data: GraphData;
+  /** The node of the note that the person works in. */
+  currentFilePath?: string | null;
+  /** Takes the id of a node. */
+  onOpenFile: (id: string) => void;
+  /** Where the controls go; `null` while that belongs to something else. */
+  controlsSlot?: HTMLElement | null;
+  rightSidebarOpen?: boolean;
+  onOpenRightSidebar?: () => void;
+  /** A node to turn to. */
+  focusRequest?: GraphFocusRequest | null;
+  /** The study's own graph keeps its settings and tells of them here. Any other begins afresh. */
+  relay?: GraphRelay;
+}
+
+/** A graph to look around in. What of it shows, and how, is the person's choice. */
+export function GraphView({
+  data,
+  currentFilePath = null,
+  onOpenFile,
+  controlsSlot = null,
+  rightSidebarOpen = false,
+  onOpenRightSidebar,
+  focusRequest = null,
+  relay,
+}: GraphViewProps) {
+  const [settings, setSettings] = useState(() =>
+    relay ? loadPersistedControls(localStorage) : defaultControls(),
+  );
+  const { scope, depth, direction, selectedTags, selectedFolders } = settings;
+  const { hideOrphans, hiddenIds, query } = settings;
+  const center = scope === "local" ? currentFilePath : null;
+  const graph = useMemo(() => {
+    const filters = { scope, depth, direction, selectedTags, selectedFolders };
+    return chooseVisibleGraph(data, { ...filters, hideOrphans, hiddenIds, query }, center);
+  }, [
+    data,
+    scope,
+    depth,
+    direction,
+    selectedTags,
+    selectedFolders,
+    hideOrphans,
+    hiddenIds,
+    query,
+    center,
+  ]);
+  const { hostRef, scene, menu } = useGraphScene({
+    ...{ graph, settings, currentFilePath, onOpenFile },
+    onHide: (id) => setSettings((now) => ({ ...now, hiddenIds: [...now.hiddenIds, id] })),
+  });
+
+  useEffect(() => {
+    if (!relay || !scene) return;
+    return relay.connect({
+      applyPatch: (patch) => setSettings((now) => mergeControlsPatch(now, patch)),
+      fitToScreen: () => scene.fitToScreen(),
+    });
+  }, [relay, scene]);
+  useEffect(() => {
+    if (!relay || !scene) return;
+    persistControls(localStorage, settings);
+    relay.tell(settings);
+  }, [relay, scene, settings]);
+  useEffect(() => {
+    if (!scene || !focusRequest) return;
+    scene.focusOn(focusRequest.absolutePath);
+    relay?.focusRequest.setState(null); // else the next graph would turn there, too
+  }, [relay, scene, focusRequest]);
+
+  const searchField = useSlashKey(rightSidebarOpen, onOpenRightSidebar);
+  return (
+    <div className={styles.view} data-tour="graph-view">
+      <div
+        ref={hostRef}
+        className={styles.host}
+        role="img"
+        aria-label={`Graph: ${graph.nodes.length} nodes, ${graph.edges.length} links`}
+      />
+      {graph.nodes.length === 0 && (
+        <p className={styles.message}>
+          {data.nodes.length === 0
+            ? "No notes to graph yet — link notes together to see connections."
+            : "No nodes match the current filters."}
+        </p>
+      )}
+      {!rightSidebarOpen && onOpenRightSidebar && (
+        <button
+          type="button"
+          className={`qm-icon-button ${styles.controlsButton}`}
+          title="Show graph controls"
+          aria-label="Show graph controls"
+          onClick={onOpenRightSidebar}
+        >
+          <SlidersIcon />
+        </button>
+      )}
+      {hiddenIds.length > 0 && (
+        <div className={styles.hidden}>
+          {hiddenIds.length} hidden
+          <button
+            type="button"
+            className={styles.showAll}
+            onClick={() => setSettings((now) => ({ ...now, hiddenIds: [] }))}
+          >
+            Show all
+          </button>
+        </div>
+      )}
+      {menu}
+      {controlsSlot &&
+        rightSidebarOpen &&
+        createPortal(
+          <ControlsOf
+            data={data}
+            value={settings}
+            hasActiveFile={currentFilePath !== null}
+            onChange={setSettings}
+            onFit={() => scene?.fitToScreen()}
+            onExportImage={() => void scene?.exportImage().catch(() => {})}
+            searchField={searchField}
+          />,
+          controlsSlot,
+        )}
+    </div>
+  );
+}
+
+interface ControlsOfProps
+  extends Omit<ComponentProps<typeof GraphControls>, "availableTags" | "availableFolders"> {
+  data: GraphData;
+}
+
+/** The controls with all that a graph can be narrowed to. */
+function ControlsOf({ data, ...controls }: ControlsOfProps) {
+  const tags = useMemo(() => Array.from(new Set(data.nodes.flatMap(({ tags }) => tags))), [data]);
+  const folders = useMemo(() => deriveFolderPaths(data), [data]);
+  return <GraphControls {...controls} availableTags={tags} availableFolders={folders} />;
+}
+
+/** Has "/" lead to the search field, which it returns the ref for, and open the column before. */
+function useSlashKey(isOpen: boolean, open: (() => void) | undefined) {
+  const field = useRef<HTMLInputElement>(null);
+  const isAwaited = useRef(false);
+  const hearKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== "/" || event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.defaultPrevented || isLayerOpen() || isTextField(event.target)) return;
+    event.preventDefault();
+    field.current?.focus();
+    isAwaited.current = !isOpen;
+    if (!isOpen) open?.();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => hearKey(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, []);
+  return useCallback((element: HTMLInputElement | null) => {
+    field.current = element;
+    if (element && isAwaited.current) element.focus();
+    isAwaited.current = false;
+  }, []);
+}
+
+function isTextField(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || target.matches("input, textarea, select");
+}
