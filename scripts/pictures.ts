@@ -3,7 +3,6 @@
 import { copyFile, mkdir, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
-import type {} from "../renderer/api";
 import { ATLASES } from "../renderer/atlas/atlases";
 import { renamePaths } from "../renderer/workspace/groups";
 import { folderPathToUri } from "../renderer/workspace/tab-paths";
@@ -13,6 +12,8 @@ import { emptyTabGroup, newPaneId, type PaneNode, type PaneSplit } from "../shar
 import { findDialog } from "../test/harness/dialogs";
 import { endEverything } from "../test/harness/endings";
 import { copyFixtureStudy } from "../test/harness/fixture-study";
+import { findNodes, type Place, waitForGraph } from "../test/harness/graph";
+import { makeLinkedStudy } from "../test/harness/linked-study";
 import { openMenu } from "../test/harness/menu-bar";
 import { PICTURES, takePictures } from "../test/harness/pictures";
 import { startProgram } from "../test/harness/program";
@@ -127,6 +128,40 @@ const SCENES: Record<string, (program: Program) => Promise<void>> = {
       await page.getByRole("button", { name: `Mark day ${day} complete` }).click();
     }
   },
+
+  async graph(program) {
+    await openStudy(program, pane(), await makeLinkedStudy());
+    await program.page.keyboard.press("Control+Shift+G");
+    await waitForGraph(program.page, 200);
+  },
+
+  async "graph-of-one-note"({ page }) {
+    const nodes = await findNodes(page);
+    const { x, y } = nodes[Math.floor(nodes.length / 2)] as Place;
+    await page.mouse.move(x, y);
+    await page.waitForTimeout(300); // the others grow dim
+  },
+
+  async "local-graph"(program) {
+    const { page } = program;
+    const note = "Topics/Grace/Grace — Abraham.md";
+    await openStudy(program, split("vertical", pane(), pane(note)), await makeLinkedStudy());
+    await page.keyboard.press("Control+Shift+G");
+    await page.keyboard.press("Control+Shift+\\");
+    await page.getByRole("button", { name: "Local graph" }).click();
+    await page.getByRole("slider", { name: "Depth" }).fill("2");
+    await page.getByRole("checkbox", { name: "Arrows on edges" }).check();
+    await page.locator('[role="img"][aria-busy="false"]').waitFor();
+  },
+
+  async "graph-of-a-search"(program) {
+    const { page } = program;
+    await openStudy(program, pane(), await makeLinkedStudy());
+    await page.keyboard.press("Control+Shift+B");
+    const search = page.getByRole("searchbox", { name: "Search Scripture" });
+    await search.fill("living water, wells");
+    await page.locator('[role="img"][aria-busy="false"]').waitFor();
+  },
 };
 
 const README_PICTURE = "first-start-1280x820-dark.png";
@@ -173,9 +208,13 @@ function split(direction: PaneSplit["direction"], ...children: [PaneNode, PaneNo
   return { kind: "split", id: newPaneId(), direction, children, sizes: [0.5, 0.5] };
 }
 
-/** Opens a fresh copy of the fixture study, its panes arranged like this. */
-async function openStudy({ page, folders }: Program, panes: PaneNode): Promise<void> {
-  const study = await copyFixtureStudy();
+/** Opens a study, as a rule a fresh copy of the fixture, with its panes arranged like this. */
+async function openStudy(
+  { page, folders }: Program,
+  panes: PaneNode,
+  givenStudy?: string,
+): Promise<void> {
+  const study = givenStudy ?? (await copyFixtureStudy());
   const tabOf = (name: string) =>
     name.endsWith("/") ? folderPathToUri(join(study, name)) : join(study, name);
   const root = mapGroups(panes, (group) => renamePaths(group, tabOf));

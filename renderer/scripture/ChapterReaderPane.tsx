@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useState } from "react";
 import type { VerseRef } from "../../shared/bible/records";
 import { ChevronLeftIcon, ChevronRightIcon, IconButton } from "../ui/icons";
 import styles from "./ChapterReaderPane.module.css";
@@ -7,7 +7,7 @@ import { ScripturePane } from "./ScripturePane";
 import type { VerseSurroundings } from "./scripture-inputs";
 import { BibleSearchResults } from "./search/BibleSearchResults";
 import { SearchInputField } from "./search/SearchInputField";
-import type { BibleSearchIndex } from "./search/search-index";
+import type { BibleSearchIndex, BibleSearchResult } from "./search/search-index";
 import { TranslationPicker } from "./TranslationPicker";
 import { useTabQuery } from "./use-tab-query";
 import { useTranslation } from "./use-translation";
@@ -26,6 +26,10 @@ export interface ChapterReaderPaneProps extends VerseSurroundings, VerseActions 
   /** What stands in the search field of this chapter's tab. */
   searchQuery: string;
   onSearchQueryChange?: (text: string) => void;
+  /** Hears of each search with all that it has found. */
+  onBibleSearchGraphUpdate?: (query: string, results: readonly BibleSearchResult[]) => void;
+  /** Hears that nothing is searched here. */
+  onBibleSearchGraphClear?: () => void;
   onOpenChapter: (book: string, chapter: number) => void;
   onOpenNote?: (path: string) => void;
 }
@@ -38,6 +42,8 @@ export function ChapterReaderPane({
   bibleSearchIndex,
   searchQuery,
   onSearchQueryChange,
+  onBibleSearchGraphUpdate,
+  onBibleSearchGraphClear,
   onOpenChapter,
   ...shared
 }: ChapterReaderPaneProps) {
@@ -47,6 +53,10 @@ export function ChapterReaderPane({
   const title = `${book} ${chapter}`;
   const [settledQuery, settleQuery] = useTabQuery(title, searchQuery);
   const isSearching = settledQuery.trim() !== "";
+  const clearGraph = useEffectEvent(() => onBibleSearchGraphClear?.());
+  useEffect(() => {
+    if (!isSearching) clearGraph();
+  }, [isSearching]);
 
   /** Of a search hit, until its chapter is there. */
   const [foundVerse, setFoundVerse] = useState<VerseRef | null>(null);
@@ -102,6 +112,7 @@ export function ChapterReaderPane({
           query={settledQuery}
           translationLabel={translationLabel}
           onOpenVerse={openHit}
+          onBibleSearchGraphUpdate={onBibleSearchGraphUpdate}
         />
       )}
       <div className={styles.chapter} hidden={isSearching}>

@@ -14,7 +14,8 @@ interface ChapterTabProps {
 
 /** The chapter reader with what the window knows at the moment. */
 export function ChapterTab({ groupId, book, chapter, scripture }: ChapterTabProps) {
-  const { state, onInsertVerse, onSearchQueryChange, ...actions } = scripture;
+  const { state, onInsertVerse, onSearchQueryChange, onBibleSearchGraphUpdate, ...actions } =
+    scripture;
   const { searchQueries, insertTargetLabels, ...shared } = useStore(state);
   const path = bibleChapterToPath(book, chapter);
   return (
@@ -28,6 +29,9 @@ export function ChapterTab({ groupId, book, chapter, scripture }: ChapterTabProp
       onInsertVerse={(ref, verses) => onInsertVerse?.(groupId, ref, verses)}
       searchQuery={searchQueries.get(path) ?? ""}
       onSearchQueryChange={(text) => onSearchQueryChange?.(path, text)}
+      onBibleSearchGraphUpdate={(query, results) =>
+        onBibleSearchGraphUpdate?.(groupId, query, results)
+      }
     />
   );
 }

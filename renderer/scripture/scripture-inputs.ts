@@ -2,7 +2,7 @@ import type { BibleVerse, VerseRef } from "../../shared/bible/records";
 import type { TabPath } from "../../shared/workspace";
 import type { Store } from "../stores/store";
 import type { VerseHighlightMap } from "./highlights";
-import type { BibleSearchIndex } from "./search/search-index";
+import type { BibleSearchIndex, BibleSearchResult } from "./search/search-index";
 import type { VerseActions } from "./verse-actions";
 import type { VerseCitations } from "./verse-citations";
 
@@ -32,6 +32,14 @@ export interface ScriptureInputs
   /** Puts verses of the group's reader into the note that `insertTargetLabels` names. */
   onInsertVerse?: (groupId: string, ref: VerseRef, verses: BibleVerse[]) => void;
   onSearchQueryChange?: (path: TabPath, text: string) => void;
+  /** Draws what a group's reader has found as a graph beside it. */
+  onBibleSearchGraphUpdate?: (
+    groupId: string,
+    query: string,
+    results: readonly BibleSearchResult[],
+  ) => void;
+  /** No search shows any more. */
+  onBibleSearchGraphClear?: () => void;
   onOpenChapter: (book: string, chapter: number) => void;
   onOpenNote?: (path: string) => void;
   /** Files a reference under a topic, without a quote. */

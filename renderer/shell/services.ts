@@ -26,6 +26,7 @@ import { followActiveTopic } from "./active-topic";
 import { createCommandActions } from "./commands/actions";
 import { createCommands } from "./commands/commands";
 import { FileOrderKeeper } from "./file-order/file-order-keeper";
+import { createGraph } from "./graph";
 import type { LayoutActions } from "./layout/StudyLayout";
 import type { NavigationDeps } from "./navigation";
 import type { OutsideInputsDeps } from "./outside-inputs";
@@ -112,6 +113,11 @@ export const layoutActions: LayoutActions = {
   onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
   onOpenBible: () => void chapters.handleOpenBible(),
   onOpenMaps: () => void opening.handleOpenMaps(),
+  onOpenGraph: () => void opening.handleOpenGraph(),
+  onOpenTopicOverview: (topic) => void opening.handleOpenTopicOverview(topic),
+  onLibrarySearchGraphUpdate: (query, results) =>
+    graph.searches.handleLibrarySearchGraphUpdate(query, results),
+  onLibrarySearchGraphClear: () => graph.searches.handleLibrarySearchGraphClear(),
   onSelectPanel: opening.handleSelectPanel,
   onCloseSidebar: () => workspace.dispatch({ type: "SET_LEFT_SIDEBAR", open: false }),
   onCreateNote: () => void files.handleCreateNote(),
@@ -161,7 +167,20 @@ export const bible = createScripture({
   storage: localStorage,
 });
 
-export const rightSidebars = createRightSidebars({
+export const graph = createGraph({
+  backEnd: api,
+  workspace,
+  study,
+  studyNotes,
+  notes,
+  linkIndex,
+  scripture: bible.inputs.state,
+  opening,
+  chapters,
+  dialogs,
+});
+
+const noteSidebars = createRightSidebars({
   workspace,
   notes,
   getStudyPath: () => study.getState().root?.path ?? "",
@@ -172,6 +191,8 @@ export const rightSidebars = createRightSidebars({
   onCreateNoteFromLink: (target) => void files.handleCreateNoteFromLink(target),
   onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
 });
+
+export const rightSidebars = { ...noteSidebars, graph: graph.controls };
 
 export const outsideInputs: OutsideInputsDeps = {
   backEnd: api.study,
@@ -225,8 +246,14 @@ export const paneInputs: PaneInputs = {
     onRenameFile: fileActions.handleRenameFile,
     onRestored: (groupId) => workspace.dispatch({ type: "CLEAR_PENDING_RESTORE", groupId }),
   },
-  scripture: bible.inputs,
+  scripture: {
+    ...bible.inputs,
+    onBibleSearchGraphUpdate: graph.searches.handleBibleSearchGraphUpdate,
+    onBibleSearchGraphClear: graph.searches.handleBibleSearchGraphClear,
+  },
   atlas: { studyNotes, onOpenPlace: (place) => void files.handleOpenPlace(place) },
+  graph: graph.inputs,
+  searchGraphs: graph.searchInputs,
   onCreateTopic: () => void fileActions.handleHeaderCreateTopic(),
   onOpenBible: () => void chapters.handleOpenBible(),
   onNewTab: (groupId) => void files.handleCreateNote(groupId),

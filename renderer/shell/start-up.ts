@@ -9,6 +9,7 @@ import {
   books,
   commands,
   fileOrder,
+  graph,
   linkIndex,
   navigation,
   notes,
@@ -54,6 +55,7 @@ export function startUp(): () => void {
     api.study.onTreeChanged(notes.treeChanged),
     followNavigation(navigation),
     offerLastWords({ backEnd: api.study, recovery: api.recovery, study, opening }),
+    graph.relay.follow(),
     linkIndex.follow(),
   ];
   void api.bible.listBooks().then(

@@ -111,6 +111,7 @@ function makeInputs(
     onOpenBible: () => onAsked?.("Bible", ""),
     scripture: { state: new Scripture(), onOpenChapter() {}, onOpenNote() {}, onAddToTopic() {} },
     atlas: { studyNotes: new Store({ noteIndex: null }), onOpenPlace() {} },
+    ...({} as Pick<PaneInputs, "graph" | "searchGraphs">), // these tests open none
   };
 }
 

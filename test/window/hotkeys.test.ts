@@ -154,6 +154,10 @@ test("each key that the window names does what stands beside it", async () => {
       beside: ["Open Bible", "Open Bible (continue reading)"],
       done: () => tab("Genesis 1").waitFor(),
     },
+    "Ctrl+Shift+G": {
+      beside: ["Open Graph View", "Open graph view"],
+      done: () => tab("Graph").waitFor(),
+    },
     "Ctrl++": { beside: ["Zoom In"], done: () => expectZoom(1.1) },
     "Ctrl+0": { beside: ["Actual Size"], done: () => expectZoom(1) },
     "Ctrl+-": { beside: ["Zoom Out"], done: () => expectZoom(0.9) },

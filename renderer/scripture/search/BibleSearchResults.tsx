@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import type { VerseRef } from "../../../shared/bible/records";
 import { formatVerseSpec } from "../../../shared/bible/verse-texts";
 import { getVerseNotes } from "../../notes/verse-backlinks";
@@ -30,15 +38,27 @@ interface BibleSearchResultsProps extends VerseSurroundings, VerseActions {
   /** Leaves the search and shows the verse in its chapter. */
   onOpenVerse: (ref: VerseRef) => void;
   onOpenNote?: (path: string) => void;
+  /** Hears of each search with all that it has found. */
+  onBibleSearchGraphUpdate?: (query: string, results: readonly BibleSearchResult[]) => void;
 }
 
 /** The verses that answer a query, the best first. */
-export function BibleSearchResults({ index, query, ...hitList }: BibleSearchResultsProps) {
+export function BibleSearchResults({
+  index,
+  query,
+  onBibleSearchGraphUpdate,
+  ...hitList
+}: BibleSearchResultsProps) {
   const wanted = query.trim();
   const hits = useMemo(
     () => (index ? searchBibleVerses(index, wanted, { limit: RESULT_CAP }) : []),
     [index, wanted],
   );
+  const tellGraph = useEffectEvent(() => {
+    if (index && wanted !== "") onBibleSearchGraphUpdate?.(wanted, hits);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these two are what the graph shows
+  useEffect(() => tellGraph(), [wanted, hits]);
   if (!index) return <p className={styles.message}>Loading Scripture corpus…</p>;
   if (wanted === "") return <p className={styles.message}>Type a keyword above.</p>;
   if (hits.length === 0) return <p className={styles.message}>No verses contain “{wanted}”.</p>;
@@ -46,7 +66,8 @@ export function BibleSearchResults({ index, query, ...hitList }: BibleSearchResu
   return <HitList key={wanted} hits={hits} {...hitList} />;
 }
 
-interface HitListProps extends Omit<BibleSearchResultsProps, "index" | "query"> {
+interface HitListProps
+  extends Omit<BibleSearchResultsProps, "index" | "query" | "onBibleSearchGraphUpdate"> {
   /** At least one. */
   hits: BibleSearchResult[];
 }

@@ -1,7 +1,12 @@
 import type { LeftSidebarPanel, NavHistoryEntry, TabPath } from "../../../shared/workspace";
 import type { OpenNotes } from "../../notes/open-notes";
 import { searchRequest } from "../../sidebar/search-request";
-import { isSpecialPath, MAPS_TAB_PATH } from "../../workspace/tab-paths";
+import {
+  GRAPH_TAB_PATH,
+  isSpecialPath,
+  MAPS_TAB_PATH,
+  topicNameToPath,
+} from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 
@@ -32,12 +37,25 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
     if (isSpecialPath(path)) dispatch({ type: "CLEAR_PENDING_RESTORE", groupId });
   }
 
+  /** Opens a note or a special path as a tab of the given group, else of the focused one. */
+  async function handleOpenFile(path: TabPath, groupId?: string): Promise<void> {
+    await notes.flushSave();
+    dispatch({ type: "OPEN_TAB", path, groupId });
+    await notes.loadFileContent(path);
+  }
+
   return {
     /** Opens a note or a special path as a tab of the given group, else of the focused one. */
     handleOpenFile,
 
     /** Opens the atlas in the focused group. */
     handleOpenMaps: (): Promise<void> => handleOpenFile(MAPS_TAB_PATH),
+
+    handleOpenGraph: () => handleOpenFile(GRAPH_TAB_PATH),
+
+    /** Opens a topic's own page. */
+    handleOpenTopicOverview: (topicName: string, groupId?: string) =>
+      handleOpenFile(topicNameToPath(topicName), groupId),
 
     /** Opens a path in a new pane to the right of the focused one. */
     handleCtxOpenToRight(path: TabPath): void {

@@ -27,6 +27,7 @@ interface CommandDeps {
     | "handleNavigateBack"
     | "handleNavigateForward"
     | "handleOpenMaps"
+    | "handleOpenGraph"
     | "handleSelectPanel"
   >;
   views: NoteViews;
@@ -80,6 +81,7 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
     "view:toggle-right-sidebar": {
       run: () => workspace.dispatch({ type: "TOGGLE_RIGHT_SIDEBAR" }),
     },
+    "view:open-graph": { run: opening.handleOpenGraph },
     "view:open-bible": { run: chapters.handleOpenBible },
     "view:open-reader-side-by-side": { run: chapters.handleOpenReaderSideBySide },
     ...Object.fromEntries(

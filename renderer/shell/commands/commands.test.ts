@@ -41,6 +41,7 @@ function openMenu() {
       handleNavigateBack: note("back"),
       handleNavigateForward: note("forward"),
       handleOpenMaps: note("atlas"),
+      handleOpenGraph: note("graph"),
       handleSelectPanel: (panel) => void done.push(`panel ${panel}`),
     },
     panels: [{ id: "topics", commandId: "view:show-topics" }],
@@ -100,5 +101,5 @@ test("a pinned tab can't be closed", () => {
 test("the palette lists the commands of its groups that do something", () => {
   const ids = openMenu().commands.listed.map(({ id }) => id);
   expect(ids.slice(0, 3)).toEqual(["palette:quick-switcher", "vault:new-note", "vault:new-folder"]);
-  expect(ids).not.toContain("view:open-graph");
+  expect(ids).not.toContain("view:open-heatmap");
 });

@@ -1,7 +1,9 @@
 import type { TabPath } from "../../../shared/workspace";
 import type { AtlasInputs } from "../../atlas/AtlasTab";
+import type { GraphInputs } from "../../graph/GraphHost";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
+import type { SearchGraphInputs } from "../../search-graph/SearchGraphTabs";
 import type { Workspace } from "../workspace";
 
 /**
@@ -39,4 +41,6 @@ export interface PaneInputs {
   /** What chapters and verses show beside their text, and what can be done with them. */
   scripture: ScriptureInputs;
   atlas: AtlasInputs;
+  graph: GraphInputs;
+  searchGraphs: SearchGraphInputs;
 }

@@ -32,6 +32,14 @@ const ChapterTab = loadLate(() =>
 const VerseTab = loadLate(() =>
   import("../../scripture/ScriptureTabs").then((module) => module.VerseTab),
 );
+const GraphHost = loadLate(() =>
+  import("../../graph/GraphHost").then((module) => module.GraphHost),
+);
+const loadSearchGraphs = () => import("../../search-graph/SearchGraphTabs");
+const BibleSearchGraphTab = loadLate(async () => (await loadSearchGraphs()).BibleSearchGraphTab);
+const LibrarySearchGraphTab = loadLate(
+  async () => (await loadSearchGraphs()).LibrarySearchGraphTab,
+);
 
 /** What a view may use of its pane and of the window. */
 interface PaneView {
@@ -57,9 +65,15 @@ const VIEWS = [
   view(readVerse, ({ ref }, { groupId, inputs: { scripture } }) => (
     <VerseTab groupId={groupId} verseRef={ref} scripture={scripture} />
   )),
-  view(when(isGraphPath), comingLater("the graph")),
-  view(when(isBibleSearchGraphPath), comingLater("the graph of a search")),
-  view(when(isLibrarySearchGraphPath), comingLater("the graph of a library search")),
+  view(when(isGraphPath), (_path, { isFocused, inputs }) => (
+    <GraphHost isFocused={isFocused} inputs={inputs.graph} />
+  )),
+  view(when(isBibleSearchGraphPath), (_path, { inputs }) => (
+    <BibleSearchGraphTab inputs={inputs.searchGraphs} />
+  )),
+  view(when(isLibrarySearchGraphPath), (_path, { inputs }) => (
+    <LibrarySearchGraphTab inputs={inputs.searchGraphs} />
+  )),
   view(when(isHeatmapPath), comingLater("the heat map")),
   view(when(isMapsPath), (_path, { inputs }) => <AtlasTab {...inputs.atlas} />),
   view(readPlanId, (planId, { inputs: { note, scripture } }) => (
