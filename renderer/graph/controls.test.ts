@@ -52,3 +52,13 @@ test("settings are found again as they were left", () => {
     expect(loadPersistedControls(storage)).toEqual(defaultControls());
   }
 });
+
+test("adds groups that the assistant has sent before it knew the person's", () => {
+  const [hope, faith] = [
+    { query: "hope", color: 1 },
+    { query: "faith", color: 2 },
+  ];
+  const controls = { ...defaultControls(), groups: [hope] };
+  const patch = { groups: [faith, hope], areGroupsAdditions: true };
+  expect(mergeControlsPatch(controls, patch).groups).toEqual([hope, faith]);
+});

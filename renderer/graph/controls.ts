@@ -3,6 +3,7 @@ import {
   DEFAULT_NODE_SIZE_SCALE,
   type GraphColorGroup,
   type GraphControlSettings,
+  type GraphControlsPatch,
   type GraphForces,
   MAX_DEPTH,
   MIN_DEPTH,
@@ -62,7 +63,15 @@ export function mergeControlsPatch(
     const taken = read ? read(value, controls) : undefined;
     if (taken !== undefined) merged[field] = taken;
   }
-  return merged as unknown as GraphControlSettings;
+  const settings = merged as unknown as GraphControlSettings;
+  if (!(patch as GraphControlsPatch).areGroupsAdditions) return settings;
+  return { ...settings, groups: addMissingGroups(controls.groups, settings.groups) };
+}
+
+function addMissingGroups(groups: GraphColorGroup[], others: GraphColorGroup[]): GraphColorGroup[] {
+  const isThere = (other: GraphColorGroup) =>
+    groups.some(({ query, color }) => query === other.query && color === other.color);
+  return [...groups, ...others.filter((other) => !isThere(other))];
 }
 
 type FieldReaders = {

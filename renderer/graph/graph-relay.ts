@@ -63,7 +63,12 @@ export class GraphRelay {
 
   #takePatch(patch: GraphControlsPatch): void {
     const absolute = withAbsoluteFolders(patch, this.#getStudyPath());
-    if (this.#graphs.size === 0) this.#waitingPatches.push(absolute);
+    if (this.#graphs.size === 0) {
+      const isReplaced = (waiting: GraphControlsPatch) =>
+        patch?.areGroupsAdditions && waiting?.areGroupsAdditions;
+      this.#waitingPatches = this.#waitingPatches.filter((waiting) => !isReplaced(waiting));
+      this.#waitingPatches.push(absolute);
+    }
     for (const graph of this.#graphs) graph.applyPatch(absolute);
   }
 }
