@@ -23,12 +23,6 @@ export type Opening = ReturnType<typeof createOpening>;
 export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
   const { dispatch, getState } = workspace;
 
-  async function handleOpenFile(path: TabPath, groupId?: string): Promise<void> {
-    await notes.flushSave();
-    dispatch({ type: "OPEN_TAB", path, groupId });
-    await notes.loadFileContent(path);
-  }
-
   function navigateInHistory(type: "NAVIGATE_BACK" | "NAVIGATE_FORWARD", groupId: string): void {
     dispatch({ type, groupId, from: positionOf(groupId) });
     const path = findGroup(getState().root, groupId)?.activeTab;
