@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { constants, readFile } from "node:fs";
-import { type FileHandle, open, writeFile } from "node:fs/promises";
+import { type FileHandle, open, stat, writeFile } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
 import { atomicWriteFile } from "../frame/atomic-write";
@@ -41,6 +41,7 @@ export async function reviseText(
 ): Promise<void> {
   const file = await open(path, constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0));
   let text: string | null;
+  let isLost: boolean;
   try {
     const before = await file.readFile();
     assertUtf8(path, before);
@@ -53,10 +54,20 @@ export async function reviseText(
       await replaceContent(path, file, before).catch(() => {}); // a full disk still has room for this
       throw error;
     }
+    isLost = await isReplaced(path, file);
   } finally {
     await file.close();
   }
+  if (isLost) return reviseText(path, revise, { isMadeAnew });
   await textWritten(path, text);
+}
+
+/** Whether another program has just put a new file there: then the text went into the old one. */
+async function isReplaced(path: string, file: FileHandle): Promise<boolean> {
+  const { nlink, ino } = await file.stat();
+  if (nlink > 0) return false;
+  const present = await stat(path).catch(() => null);
+  return present?.ino !== ino; // some disks count no names
 }
 
 /** Makes a new note; fails with "EEXIST", and changes nothing, when something has this path. */
@@ -106,9 +117,23 @@ async function textWritten(path: string, text: string): Promise<void> {
 }
 
 function assertUtf8(path: string, content: Buffer): void {
-  if (isUtf8(content)) return;
-  throw new Error(
-    `"${basename(path)}" is not UTF-8 text, so it can't be read or changed here. ` +
-      "Another editor can save it as UTF-8.",
-  );
+  if (!isUtf8(content)) throw new NotUtf8Error(path, content);
+}
+
+export class NotUtf8Error extends Error {
+  /** All but its last character, of which a part is missing: another program may still be writing. */
+  readonly begunText: string | null;
+
+  constructor(path: string, content: Buffer) {
+    super(
+      `"${basename(path)}" is not UTF-8 text, so it can't be read or changed here. ` +
+        "Another editor can save it as UTF-8.",
+    );
+    try {
+      const decoder = new TextDecoder("utf-8", { fatal: true });
+      this.begunText = decoder.decode(content, { stream: true });
+    } catch {
+      this.begunText = null;
+    }
+  }
 }

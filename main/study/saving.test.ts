@@ -1,8 +1,10 @@
+import { renameSync } from "node:fs";
 import { mkdir, readFile, rm, stat, writeFile as write } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { writeFile } from "./note-files";
+import { reviseText } from "./note-text";
 import { lookAtFile } from "./saving";
 
 vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
@@ -30,6 +32,19 @@ test("a save replaces the text that it was made from, and nothing else", async (
   expect(await readNote()).toBe("another program's");
 });
 
+test.skipIf(process.platform === "win32")(
+  "no text goes into a file that another program is just replacing",
+  async () => {
+    const newFile = `${note}.new`;
+    await write(newFile, "one\n2");
+    await reviseText(note, (before) => {
+      if (before === "one\ntwo") renameSync(newFile, note);
+      return `${before}\nthree`;
+    });
+    expect(await readNote()).toBe("one\n2\nthree");
+  },
+);
+
 test("a text that the file says already is not written again", async () => {
   const { mtimeNs } = await stat(note, { bigint: true });
   expect(await writeFile(note, "one\ntwo", { texts: ["older"] })).toBeUndefined();
@@ -54,4 +69,12 @@ test("a look at a file tells its own text from another program's", async () => {
   expect(await lookAtFile(note)).toEqual({ found: "ours and theirs", isOwn: false });
   await rm(note);
   expect(await lookAtFile(note)).toEqual({ found: null, isOwn: false });
+});
+
+test("a file that ends within a character is still being written, or can't be saved", async () => {
+  await write(note, Buffer.from("one\nרות").subarray(0, -1));
+  const begun = { found: "one\nרו", isOwn: false };
+  expect(await lookAtFile(note)).toEqual(begun);
+  expect(await writeFile(note, "mine", { texts: ["one\ntwo"] })).toEqual(begun);
+  await expect(writeFile(note, "mine", { texts: [begun.found] })).rejects.toThrow("not UTF-8");
 });

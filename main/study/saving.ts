@@ -3,7 +3,7 @@ import { dirname } from "node:path";
 import { type FoundText, maySave, type SaveOrigin } from "../../shared/saves";
 import { isOwnText } from "./content-changes";
 import { isMissing } from "./names";
-import { readText, reviseText } from "./note-text";
+import { NotUtf8Error, readText, reviseText } from "./note-text";
 import { inTurn } from "./turns";
 
 /**
@@ -27,7 +27,9 @@ export async function saveText(
   try {
     await reviseText(path, revise, { isMadeAnew });
   } catch (error) {
-    return noteMissing(error);
+    const look = lookPast(error);
+    if (look.found !== null && maySave(look.found, text, origin)) throw error; // it stays like this
+    return look;
   }
   return refusal;
 }
@@ -39,12 +41,16 @@ export function lookAtFile(path: string): Promise<FoundText> {
       const found = await readText(path);
       return { found, isOwn: isOwnText(path, found) };
     } catch (error) {
-      return noteMissing(error);
+      return lookPast(error);
     }
   });
 }
 
-function noteMissing(error: unknown): FoundText {
-  if (!isMissing(error)) throw error;
-  return { found: null, isOwn: false };
+/** What is known of a file that could not be read as it has gone, or isn't whole yet. */
+function lookPast(error: unknown): FoundText {
+  if (isMissing(error)) return { found: null, isOwn: false };
+  if (error instanceof NotUtf8Error && error.begunText !== null) {
+    return { found: error.begunText, isOwn: false };
+  }
+  throw error;
 }
