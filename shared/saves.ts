@@ -5,6 +5,8 @@ import { withLineEndsOf, withPlainLineEnds } from "./line-ends";
 const RETURN_MS = 1000;
 /** Others write it in pieces, and a network drive takes its time between them. */
 const REST_MS = 500;
+/** Two looks so far apart may have met two writes that begin with the same words. */
+const FAR_APART_MS = 1500;
 /** A file that never rests would hold up every save. */
 const PATIENCE_MS = 5000;
 
@@ -51,6 +53,8 @@ export class ForeignWrite {
 
   /** Whether the file was still changing when last looked at, or may come back. */
   isGoingOn = false;
+  /** Whether it has lasted too long to wait for its end. */
+  hasNoEnd = false;
 
   /**
    * Takes what the file said some time between `askedAt` and `now`, in ms. Returns how long it takes
@@ -58,13 +62,16 @@ export class ForeignWrite {
    */
   look(found: string | null, askedAt: number, now: number): number {
     const passedMs = Math.max(0, Math.min(askedAt - this.#lookedAt, REST_MS));
-    this.#restedMs = found === this.#found ? this.#restedMs + passedMs : 0;
+    const isFarApart = this.isGoingOn && now - this.#lookedAt >= FAR_APART_MS;
+    const isSame = found === this.#found && !isFarApart;
+    this.#restedMs = isSame ? this.#restedMs + passedMs : 0;
     this.#watchedMs = this.isGoingOn ? this.#watchedMs + passedMs : 0;
     this.#found = found;
     this.#lookedAt = now;
     const restMs = (found ? REST_MS : RETURN_MS) - this.#restedMs;
     const patienceMs = PATIENCE_MS - this.#watchedMs;
     this.isGoingOn = restMs > 0 && patienceMs > 0;
+    this.hasNoEnd = restMs > 0 && patienceMs <= 0;
     return this.isGoingOn ? Math.ceil(Math.min(restMs, patienceMs, REST_MS)) : 0;
   }
 
@@ -72,5 +79,6 @@ export class ForeignWrite {
   forget(): void {
     this.#found = undefined;
     this.isGoingOn = false;
+    this.hasNoEnd = false;
   }
 }

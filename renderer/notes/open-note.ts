@@ -48,6 +48,11 @@ export class OpenNote implements EditableNote {
   disk: string | null = null;
   /** A text on its way to the file. It stays here when the answer never came: it may have got there. */
   sent: string | null = null;
+  /**
+   * What another program had written when it took too long to wait for its end: it goes on from there,
+   * over all that is saved meanwhile.
+   */
+  begun: string | null = null;
   /** What the back end keeps since the window was about to close, and the person chose to stay. */
   lastWords: LastWords | null = null;
   /** Grows with each change of the text. */

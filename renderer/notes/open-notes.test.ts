@@ -150,6 +150,21 @@ test("a file that never rests is joined after five seconds", async () => {
   expect(editor.text).toBe("one\n4800");
 });
 
+test("what is typed outlasts a program that writes a note for longer than that", async () => {
+  const { desk, disk, notes, editor, readFile } = await openRuth("one\ntwo");
+  editor.write(" and a half", 3);
+  const text = `one\ntwo\n${"and so on, ".repeat(20)}`;
+  for (let length = 8; length < text.length; length += 12) {
+    disk.files.set(RUTH, text.slice(0, length));
+    notes.fileChanged(RUTH);
+    await desk.work();
+    await desk.pass(400);
+  }
+  disk.files.set(RUTH, text);
+  notes.fileChanged(RUTH);
+  expect(await readFile()).toBe(text.replace("one", "one and a half"));
+});
+
 test("an outside change waits while an input method composes", async () => {
   const { desk, editor, changeFile, readFile } = await openRuth("one\ntwo");
   editor.isComposing = true;

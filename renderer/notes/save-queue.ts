@@ -127,6 +127,10 @@ export class SaveQueue {
       note.disk = content;
       note.settled = revision;
       note.problem.setState(null);
+      if (note.begun !== null) {
+        // Until the file has rested once more.
+        this.#lookLater(note, note.foreignWrite.look(content, askedAt, performance.now()));
+      }
       this.#events.onSaved(note, content);
     } else if (this.#takeIn(note, refusal, askedAt)) {
       await this.#write(note, note);
@@ -150,7 +154,8 @@ export class SaveQueue {
     if (note.isClosed || note.disk === null || note.isMoving) return false;
     note.isMissing = found === null;
     const isNews = found === null || (found !== note.disk && found !== note.sent);
-    const isForeign = !isOwn && (isNews || note.foreignWrite.isGoingOn);
+    const isWhole = isOwn && note.begun === null;
+    const isForeign = !isWhole && (isNews || note.foreignWrite.isGoingOn);
     const waitMs = isForeign ? note.foreignWrite.look(found, askedAt, performance.now()) : 0;
     if (waitMs > 0) {
       this.#lookLater(note, waitMs);
@@ -167,11 +172,14 @@ export class SaveQueue {
         return false;
       }
       const text = note.text.toString();
-      const known = [note.disk, note.sent ?? note.disk].map(withPlainLineEnds);
+      const known = [note.disk, note.sent ?? note.disk, note.begun ?? note.disk].map(
+        withPlainLineEnds,
+      );
       const joined = joinTexts(known.reduce(keepCommon), text, withPlainLineEnds(found));
       note.settled = note.revision; // what is queued lacks the other's words
       this.#events.onNews(note, listDifferences(text, joined.text), joined.hasBothVersions);
     }
+    note.begun = note.foreignWrite.hasNoEnd ? found : null;
     note.foreignWrite.forget();
     note.disk = found;
     note.sent = null;
