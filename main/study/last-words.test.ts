@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
-import { setAppFolders } from "../frame/folders";
+import { appFolders, setAppFolders } from "../frame/folders";
 import { getSnapshotImpl } from "../recovery/browsing";
 import { forgetLastWords, listLastWords, writeLastWords } from "./last-words";
 import { renameFile } from "./note-files";
@@ -62,6 +62,14 @@ test.each([
 
   if (kept) await forgetLastWords(kept);
   expect(await listLastWords()).toEqual([]);
+});
+
+test("last words reach their note also where nothing can be kept", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await mkdir(join(appFolders().userData, "last-words.json"));
+  await writeFile(note, "one\nTWO");
+  expect(await writeLastWords(note, "one and a half\ntwo", ["one\ntwo"])).toBeNull();
+  expect(await readNote()).toBe("one and a half\nTWO");
 });
 
 test("last words of a deleted note don't go to one that once had its name", async () => {

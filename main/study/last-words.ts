@@ -36,13 +36,16 @@ export function writeLastWords(
     );
     if (isWritten) return null;
     // Before anything that takes time, as the program is about to end.
-    const kept = await keep(path, text);
+    const kept = await keep(path, text).catch((error) => {
+      console.error(`[study] last words of "${path}" can't be kept`, error);
+      return null;
+    });
     const isJoined = await joinWhenWhole(path, text, texts).catch((error) => {
       console.error(`[study] last words of "${path}" can't be written`, error);
       return false;
     });
     if (!isJoined) return kept;
-    await forgetLastWords(kept);
+    if (kept) await forgetLastWords(kept);
     return null;
   });
 }
