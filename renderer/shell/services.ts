@@ -8,7 +8,7 @@ import { createRightSidebars } from "../note-sidebar/right-sidebars";
 import { OpenNotes } from "../notes/open-notes";
 import { SIDEBAR_PANELS } from "../sidebar/panels";
 import { searchRequest } from "../sidebar/search-request";
-import { onLastWords } from "../stores/last-words";
+import { leaveField, onLastWords } from "../stores/last-words";
 import { changeSettings } from "../stores/settings";
 import { Store } from "../stores/store";
 import { copyToClipboard } from "../ui/clipboard";
@@ -59,6 +59,7 @@ export const fileOrder = new FileOrderKeeper(api.study);
 
 followHiddenProblems(notes, workspace);
 // The error screen ends what `startUp` began, but not these: it loses no text.
+onLastWords(leaveField); // first, as it may change a note
 onLastWords(notes.sayLastWords);
 addEventListener("beforeunload", (event) => {
   if (notes.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay

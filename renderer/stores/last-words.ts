@@ -11,3 +11,11 @@ export function onLastWords(callback: () => void): () => void {
     for (const event of events) window.removeEventListener(event, run);
   };
 }
+
+/** Takes what is half typed in a field, such as a tag, as if the person had left it. */
+export function leaveField(): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement)) return;
+  field.blur();
+  field.focus(); // the person may choose to stay
+}

@@ -20,13 +20,14 @@ async function openStudy(notes: Record<string, string>, tab = "Ruth.md") {
   const layout = { ...emptyWorkspace(), root, rightSidebarOpen: true };
   await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
 
-  const { page, opened } = await startProgram();
+  const { page, opened, closeWindow } = await startProgram();
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
   const sidebar = page.getByRole("complementary", { name: "Right sidebar" });
   return {
     page,
     opened,
+    closeWindow,
     keys: page.keyboard,
     sidebar,
     section: (name: string) => sidebar.getByRole("region", { name }),
@@ -127,6 +128,16 @@ test("a tag half typed stays with its note when a key leads away from it", async
   await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Ruth");
   await expectFile("---\ntags:\n  - kin\n  - redeemer\n---\nText", "Boaz.md");
   await expectFile(`${note} [[Boaz]]`);
+});
+
+test("a tag half typed stays with its note when the window closes", async () => {
+  const { keys, field, expectFile, closeWindow } = await openStudy({
+    "Ruth.md": "---\ntags: []\n---\n",
+  });
+  await field("tags").click();
+  await keys.type("kin");
+  expect(await closeWindow()).toBe(0);
+  await expectFile("---\ntags:\n  - kin\n---\n");
 });
 
 test("verses and attachments are links that lead somewhere", async () => {
