@@ -156,6 +156,12 @@ test("live preview shows a page, source mode the Markdown", async () => {
   expect(await readText(page)).toBe(`${text}x`);
 });
 
+test("a line of a thousand links is shown plain, and no other line", async () => {
+  const line = "[[a]]".repeat(1001);
+  const { page } = await openEditor({ text: `[[Ruth]]\n${line}` });
+  expect(await readLines(page)).toEqual(["Ruth", line]);
+});
+
 test("callouts are boxes, and show their marks at the caret", async () => {
   const text = "> [!warning] Careful\n> one\n> two\n> [!tip]\nno more";
   const { page } = await openEditor({ text });

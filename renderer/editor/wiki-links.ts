@@ -1,5 +1,6 @@
 import { Decoration, EditorView } from "@codemirror/view";
 import { WIKILINK_RE } from "../../shared/links/note-text";
+import { isFullOfMarks } from "../../shared/markdown-text";
 import { hidden } from "./hidden-marks";
 import type { Holder } from "./holder";
 import { decorateVisible } from "./visible-decorations";
@@ -11,7 +12,7 @@ export function wikilinkDecorationPlugin(hidesBrackets: boolean) {
   return decorateVisible(({ state, visibleRanges }) => {
     const ranges = visibleRanges.flatMap(({ from, to }) =>
       Array.from(
-        state.sliceDoc(from, to).matchAll(WIKILINK_RE),
+        blankFullLines(state.sliceDoc(from, to)).matchAll(WIKILINK_RE),
         ({ index, 0: match, 1: target }) => {
           const start = from + index;
           const end = start + match.length;
@@ -44,6 +45,13 @@ export function makeWikilinkClickHandler(open: Holder<OpenWikilink>) {
       return true;
     },
   });
+}
+
+/** With thousands of links in one line, each key would take the browser a second. */
+function blankFullLines(text: string): string {
+  return text.replace(/.{1000,}/g, (line) =>
+    isFullOfMarks(line) ? " ".repeat(line.length) : line,
+  );
 }
 
 function markLink(target: string) {

@@ -13,3 +13,20 @@ test("a view that is built anew in the same place shows its note once", async ()
   await setProps({ ...props, pane: "second", text: "Two" });
   expect(await page.getByRole("article").textContent()).toBe("Two");
 });
+
+// The browser remembers its work, so a second try would always be quick.
+test("a line whose letters all lean on each other is drawn at once", { retry: 0 }, async () => {
+  const props = { note: { id: "note-1" } as EditableNote, pane: "first", onOpenWikilink() {} };
+  const { page } = await mountComponent(() => import("./ReadingView"), "ReadingView", {
+    props: { ...props, studyPath: "/s", text: "=y".repeat(30_000) },
+    api: { settings: { read: async () => defaultSettings(), write: async () => {} } },
+  });
+  const duration = await page.evaluate(() => {
+    const page = document.querySelector("article") as HTMLElement;
+    const begun = performance.now();
+    page.replaceWith(page.cloneNode(true));
+    document.body.getBoundingClientRect();
+    return performance.now() - begun;
+  });
+  expect(duration).toBeLessThan(2000);
+});

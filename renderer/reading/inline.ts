@@ -8,6 +8,9 @@ export interface RenderOptions {
   studyPath: string | null;
 }
 
+/** In letters. Longer lines do without the finer points of the typeface. */
+const LONGEST_SHAPED = 5000;
+
 const MARKUP_RE = /[`[<*_~\uE000]/;
 const EMBED_RE = /!\[\[([^[\]]+)\]\]/g;
 const WIKILINK_RE = /\[\[([^[\]]+)\]\]/g;
@@ -21,7 +24,11 @@ const SCRIPT_ADDRESS_RE = /^\p{Cc}*(javascript|vbscript|data):/iu;
  */
 export function renderInline(text: string, options: RenderOptions): string {
   if (isFullOfMarks(text)) return `<span class="rv-plain">${escapeHtml(text)}</span>`;
-  if (!MARKUP_RE.test(text)) return escapeHtml(text);
+  const html = MARKUP_RE.test(text) ? drawMarkup(text, options) : escapeHtml(text);
+  return text.length > LONGEST_SHAPED ? `<span class="rv-long">${html}</span>` : html;
+}
+
+function drawMarkup(text: string, options: RenderOptions): string {
   const parts = new FinishedParts();
   const { finish } = parts;
   const write = (part: string) => escapeHtml(parts.sourceOf(part));
