@@ -68,7 +68,7 @@ test("opens what is there to read, see or hear, and only shows what may be a pro
   for (const path of paths) await writeFile(path, "");
   for (const path of paths) await openInDefaultApp(path);
   expect([desktop.openedPaths, desktop.revealed]).toEqual([paths.slice(0, 4), paths.slice(4)]);
-  await expect(openInDefaultApp(join(folder, "gone.exe"))).rejects.toThrow("ENOENT");
+  await expect(openInDefaultApp(join(folder, "gone.exe"))).rejects.toThrow("no longer there");
 });
 
 test.skipIf(process.platform === "win32")("a link to a program is no document", async () => {

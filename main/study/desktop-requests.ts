@@ -1,11 +1,12 @@
 import { realpath } from "node:fs/promises";
-import { extname, isAbsolute } from "node:path";
+import { basename, extname, isAbsolute } from "node:path";
 import { isCanvasName, isMarkdownName } from "../../shared/paths";
 import type { SaveBytesRequest } from "../../shared/study";
 import { isPathWithinAllowedStudyRoot } from "../assets/allowed-roots";
 import { atomicWriteFile } from "../frame/atomic-write";
 import { desktop } from "../host/types";
 import { classifyAttachmentKind } from "./attachments";
+import { isMissing } from "./names";
 
 /** Asks the person for a study's folder, which may be a new one. */
 export function pickFolder(): Promise<string | null> {
@@ -43,7 +44,11 @@ export async function openInDefaultApp(absolutePath: string): Promise<void> {
     throw new Error("Refusing to open path outside an allowed study root");
   }
   // A link may have another name than the file that it leads to.
-  const names = [absolutePath, await realpath(absolutePath)];
+  const file = await realpath(absolutePath).catch((error) => {
+    if (!isMissing(error)) throw error;
+    throw new Error(`“${basename(absolutePath)}” is no longer there.`);
+  });
+  const names = [absolutePath, file];
   if (names.every(isToRead)) await desktop().openPath(absolutePath);
   else await desktop().revealInFolder(absolutePath);
 }

@@ -165,6 +165,7 @@ test.each([
   ["  ", "Name cannot be empty"],
   [".Notes", "Name cannot start with a dot"],
   ["Notes/2026", "Name contains invalid characters"],
+  ["x".repeat(253), "Name is too long"],
   ["Taken", "A file with that name already exists"],
 ])("refuses the new name %j", async (typed, message) => {
   await write(at("Old.md"), "old");

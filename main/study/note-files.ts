@@ -4,6 +4,7 @@ import { basename, dirname, join, relative, sep } from "node:path";
 import { extensionOf, sanitizeFilename } from "../../shared/paths";
 import type { FoundText, SaveOrigin } from "../../shared/saves";
 import type { FileReadResult } from "../../shared/study";
+import { fitFileName } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
@@ -109,7 +110,9 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
     throw new Error("Name contains invalid characters");
   }
 
-  const newPath = join(dirname(oldPath), keepExtension(typedName, oldPath));
+  const name = keepExtension(typedName, oldPath);
+  if (name !== fitFileName(name, "")) throw new Error("Name is too long");
+  const newPath = join(dirname(oldPath), name);
   if (newPath === oldPath) return oldPath;
   return inTurn([oldPath, newPath], async () => {
     if (await isTaken(newPath, oldPath)) throw new Error("A file with that name already exists");
