@@ -11,7 +11,7 @@ import {
 import { api } from "../api";
 import type { EditableNote } from "../notes/editor-port";
 import { findTopLine, keepTopLine } from "../notes/top-lines";
-import { useSettings } from "../stores/settings";
+import { useSetting } from "../stores/settings";
 import { tryWithToast } from "../ui/toasts";
 import { attachmentPath } from "./attachments";
 import { useEmbedMenu } from "./embed-menu";
@@ -50,7 +50,8 @@ const positions = new Map<string, PagePosition & { topLine: number }>();
 /** A note as a page to read. It fills its parent. */
 export function ReadingView(props: ReadingViewProps) {
   const { note, pane, text, studyPath, onOpenWikilink, ref } = props;
-  const { editorFontSize, editorLineHeight } = useSettings().settings;
+  const fontSize = useSetting("editorFontSize");
+  const lineHeight = useSetting("editorLineHeight");
   const isChapter = useMemo(() => readChapterMeta(text), [text]);
   const blocks = useMemo(
     () => renderBlocks(isChapter ? stripPageMarkers(text) : text, { studyPath }),
@@ -109,7 +110,7 @@ export function ReadingView(props: ReadingViewProps) {
     }
   }
 
-  const style = { "--rv-size": `${editorFontSize}px`, "--rv-leading": editorLineHeight };
+  const style = { "--rv-size": `${fontSize}px`, "--rv-leading": lineHeight };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the links in it hear keys
     <div

@@ -1,10 +1,9 @@
-import { useCallback, useLayoutEffect } from "react";
-import { useSettings } from "../stores/settings";
+import { useLayoutEffect } from "react";
+import { changeSetting, useSetting } from "../stores/settings";
 
 /** Keeps the page in the colours of the theme setting; `toggleTheme` changes between the two. */
 export function useThemeManager() {
-  const { settings, setSettings } = useSettings();
-  const { theme } = settings;
+  const theme = useSetting("theme");
 
   useLayoutEffect(() => {
     if (theme !== "system") {
@@ -18,13 +17,13 @@ export function useThemeManager() {
     return () => prefersLight.removeEventListener("change", followSystem);
   }, [theme]);
 
-  const toggleTheme = useCallback(() => {
-    const theme = document.documentElement.dataset.theme === "light" ? "dark" : "light";
-    showTheme(theme);
-    setSettings((current) => ({ ...current, theme }));
-  }, [setSettings]);
-
   return { toggleTheme };
+}
+
+function toggleTheme(): void {
+  const theme = document.documentElement.dataset.theme === "light" ? "dark" : "light";
+  showTheme(theme);
+  changeSetting("theme", theme);
 }
 
 function showTheme(theme: "light" | "dark"): void {

@@ -1,12 +1,12 @@
 import { useEffect } from "react";
-import { useSettings } from "../../stores/settings";
+import { usePartOfSettings, useSetting } from "../../stores/settings";
 import type { BibleSearch } from "./bible-search";
 
 /** Has the search follow the translation that the person reads. */
 export function useSearchedTranslation(search: BibleSearch): void {
-  const { settings, isLoading } = useSettings();
-  const { defaultBibleTranslation } = settings;
+  const isLoading = usePartOfSettings((state) => state.isLoading);
+  const translationId = useSetting("defaultBibleTranslation");
   useEffect(() => {
-    if (!isLoading) void search.setTranslation(defaultBibleTranslation);
-  }, [search, defaultBibleTranslation, isLoading]);
+    if (!isLoading) void search.setTranslation(translationId);
+  }, [search, translationId, isLoading]);
 }

@@ -1,4 +1,4 @@
-import { useSettings } from "../../stores/settings";
+import { useSetting } from "../../stores/settings";
 import { IconButton } from "../../ui/icons";
 import { MoonIcon, SunIcon } from "../../ui/ThemeIcons";
 
@@ -8,7 +8,7 @@ interface ThemeToggleProps {
 
 /** Changes between light and dark. Who follows the system is offered the light theme. */
 export function ThemeToggle({ onToggle }: ThemeToggleProps) {
-  const isLight = useSettings().settings.theme === "light";
+  const isLight = useSetting("theme") === "light";
   return (
     <IconButton
       title={isLight ? "Switch to dark theme" : "Switch to light theme"}
