@@ -31,11 +31,6 @@ import {
   wikilinkDecorationPlugin,
 } from "./wiki-links";
 
-interface EditorMode {
-  sourceMode: boolean;
-  spellcheck: boolean;
-}
-
 /** What may change while a view lives. */
 interface EditorInputs {
   smartTypography: Holder<boolean>;
@@ -45,8 +40,7 @@ interface EditorInputs {
 }
 
 /** All that makes a text field a note editor. The order counts: for keys and filters too. */
-export function editorExtensions(mode: EditorMode, inputs: EditorInputs): Extension {
-  const { sourceMode, spellcheck } = mode;
+export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Extension {
   const { smartTypography, bibleParser, onOpenWikilink, onCycleViewMode } = inputs;
   return [
     EditorState.allowMultipleSelections.of(true),
@@ -92,7 +86,7 @@ export function editorExtensions(mode: EditorMode, inputs: EditorInputs): Extens
         ],
     makeWikilinkClickHandler(onOpenWikilink),
     droppedVerses,
-    EditorView.contentAttributes.of({ spellcheck: `${spellcheck}`, "aria-label": "Note text" }),
+    EditorView.contentAttributes.of({ "aria-label": "Note text" }),
     EditorView.lineWrapping,
     marginsAsText,
     syntaxHighlighting(defaultHighlightStyle, { fallback: true }),

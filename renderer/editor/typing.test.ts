@@ -14,7 +14,7 @@ function open(marked: string, smartTypography = { current: true }): EditorState 
     onOpenWikilink: { current() {} },
     onCycleViewMode: { current: undefined },
   };
-  return readMarkedText(marked, editorExtensions({ sourceMode: false, spellcheck: true }, inputs));
+  return readMarkedText(marked, editorExtensions(false, inputs));
 }
 
 /** As the editor does for each key: closing brackets come first. */

@@ -12,7 +12,7 @@ import type { EditorHandle } from "../editor/editor-handle";
 import { findLeftEditor } from "../editor/left-editors";
 import type { OpenNote } from "../notes/open-note";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
-import { useSettings } from "../stores/settings";
+import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
 import { findPageFocus, whenUncovered } from "../ui/top-layer";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
@@ -87,7 +87,11 @@ interface OpenNoteViewProps extends Omit<EditorPaneProps, "content" | "loadFileC
 function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: OpenNoteViewProps) {
   const { isFocused, pendingRestore, inputs } = props;
   const { views } = inputs;
-  const { settings } = useSettings();
+  const editorSettings = {
+    smartTypography: useSetting("smartTypography"),
+    spellcheck: useSetting("spellcheck"),
+    lineNumbers: useSetting("showLineNumbers"),
+  };
   const mode = useStore(views.mode);
   const focusRequest = useStore(views.focusRequest);
   const paneRef = useRef<HTMLDivElement>(null);
@@ -149,7 +153,11 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
   useEffect(() => whenUncovered(() => takeFreeFocus()), [mode]);
 
   return (
-    <div ref={paneRef} className={styles.pane}>
+    <div
+      ref={paneRef}
+      className={styles.pane}
+      data-line-numbers={editorSettings.lineNumbers || undefined}
+    >
       <SaveProblemBar note={note} actions={inputs.saveProblemActions} />
       {!isReading && (
         <div className={`cm-above-text ${styles.head}`}>
@@ -187,8 +195,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
             note={note}
             pane={groupId}
             sourceMode={mode === "source"}
-            smartTypography={settings.smartTypography}
-            spellcheck={settings.spellcheck}
+            {...editorSettings}
             onOpenWikilink={(link, { newTab }) => inputs.onOpenWikilink(groupId, link, newTab)}
             onCycleViewMode={views.handleCycleViewMode}
           />

@@ -1,10 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
+import { mkdir, readFile, readlink, realpath, rm, stat, writeFile } from "node:fs/promises";
 import { homedir, hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
+import { atomicWriteFile } from "../../frame/atomic-write";
+import { appFolders } from "../../frame/folders";
 import { findBrowser, NO_BROWSER_MESSAGE } from "./browser.mjs";
 import { DevTools } from "./dev-tools";
 
@@ -127,6 +129,9 @@ const FIRST_PREFERENCES = {
   translate: { enabled: false },
 };
 
+/** Under the name by which the browser looks for it: the numbers are those of its format. */
+const DICTIONARY = "en-US-10-2.bdic";
+
 async function prepareProfile(program: string, userDataFolder: string): Promise<string> {
   let folder = join(userDataFolder, "window");
   if (await isSnap(program)) {
@@ -137,8 +142,24 @@ async function prepareProfile(program: string, userDataFolder: string): Promise<
   const preferences = join(folder, "Default", "Preferences");
   await mkdir(join(folder, "Default"), { recursive: true });
   await writeFile(preferences, JSON.stringify(FIRST_PREFERENCES), { flag: "wx" }).catch(() => {});
+  if (process.platform === "linux") await provideDictionary(folder);
   await removeForeignLock(folder);
   return folder;
+}
+
+/**
+ * Without it the browser would fetch the words that it checks spelling by, and reach nobody. Other
+ * systems have a spell checker of their own.
+ */
+async function provideDictionary(profileFolder: string): Promise<void> {
+  try {
+    const words = await readFile(join(appFolders().resources, "dictionaries", DICTIONARY));
+    const target = join(profileFolder, "Dictionaries", DICTIONARY);
+    const known = await stat(target).catch(() => null);
+    if (known?.size !== words.length) await atomicWriteFile(target, words);
+  } catch (error) {
+    console.error("[window] no spell check", error); // one can write without
+  }
 }
 
 /**
