@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode, RefObject, UIEvent } from "react";
-import { useSettings } from "../stores/settings";
+import { useSetting } from "../stores/settings";
 import styles from "./ScripturePane.module.css";
 
 interface ScripturePaneProps {
@@ -9,10 +9,22 @@ interface ScripturePaneProps {
 
 /** The frame of a Scripture page. Its text has the size and the spacing that the person has chosen. */
 export function ScripturePane({ header, children }: ScripturePaneProps) {
-  const { bibleFontSize, bibleLineHeight } = useSettings().settings;
-  const text = { "--text-size": `${bibleFontSize}px`, "--text-leading": bibleLineHeight };
+  const text = {
+    "--text-size": `${useSetting("bibleFontSize")}px`,
+    "--text-leading": useSetting("bibleLineHeight"),
+  };
+  const shown = {
+    numbers: useSetting("showVerseNumbers"),
+    tints: useSetting("showTopicVerseHighlights"),
+    ribbons: useSetting("showVerseRibbons"),
+  };
+  const unwanted = Object.entries(shown).flatMap(([mark, isShown]) => (isShown ? [] : mark));
   return (
-    <div className={styles.pane} style={text as CSSProperties}>
+    <div
+      className={styles.pane}
+      style={text as CSSProperties}
+      data-without={unwanted.join(" ") || undefined}
+    >
       <header className={styles.header}>{header}</header>
       {children}
     </div>
