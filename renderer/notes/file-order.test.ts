@@ -6,6 +6,7 @@ import {
   removePathFromOrder,
   renamePathInOrder,
   sortBasenames,
+  withUnseenNames,
 } from "./file-order";
 
 test.each([
@@ -63,6 +64,13 @@ test("a renamed folder keeps its order where another of that name has left one",
   expect(renamePathInOrder(order, "/s", "/s/Topics/Grace", "/s/Topics/Mercy")).toEqual({
     "Topics/Mercy": ["b.md", "a.md"],
   });
+});
+
+test("names out of sight stay behind the ones that they have stood behind", () => {
+  const order = { "": ["x.md", "a.md", "y.md", "z.md", "b.md"] };
+  expect(withUnseenNames(order, "/s", "/s", ["b.md", "c.md", "a.md"])).toEqual([
+    ...["x.md", "b.md", "c.md", "a.md", "y.md", "z.md"],
+  ]);
 });
 
 test("forgets what is gone, with the order of what was in it", () => {

@@ -47,6 +47,27 @@ export function applyReorder(
   return withList(order, orderKey(studyRoot, parentAbsPath), [...orderedNames]);
 }
 
+/**
+ * A new order of the names that a person sees, with those that they don't: each stays behind the name
+ * that it has stood behind.
+ */
+export function withUnseenNames(
+  order: FileOrder,
+  studyRoot: string,
+  parentAbsPath: string,
+  orderedNames: readonly string[],
+): string[] {
+  const seen = new Set(orderedNames);
+  /** By the name that they stand behind; those before all others by "". */
+  const unseen = new Map<string, string[]>();
+  let before = "";
+  for (const name of listOf(order, orderKey(studyRoot, parentAbsPath))) {
+    if (seen.has(name)) before = name;
+    else unseen.set(before, [...(unseen.get(before) ?? []), name]);
+  }
+  return ["", ...orderedNames].flatMap((name) => [name, ...(unseen.get(name) ?? [])]).slice(1);
+}
+
 /** A renamed note or folder keeps its place, and what is in the folder its order. */
 export function renamePathInOrder(
   order: FileOrder,

@@ -4,11 +4,13 @@ import type { TabPath } from "../../../shared/workspace";
 import type { NoteSearchIndex } from "../../notes/note-search";
 import type { ContextMenuItem } from "../../ui/context-menu/items";
 import { SearchField } from "../../ui/SearchField";
+import { withoutExcluded } from "../excluded-files";
 import { findNotes } from "../find-notes";
 import type { FileActions } from "../note-menu";
 import type { PanelActions } from "../panel-context";
 import rowStyles from "../rows.module.css";
 import { SectionLabel } from "../SectionLabel";
+import { useExclusion } from "../useExclusion";
 import { useRowMenu } from "../useRowMenu";
 import { useSettledQuery } from "../useSettledQuery";
 import { LibrarySearchResults } from "./LibrarySearchResults";
@@ -41,6 +43,11 @@ export function LibrarySection({
   onLibrarySearchGraphClear,
 }: LibrarySectionProps) {
   const libraryRoot = findChild(studyRoot, "Library");
+  const isExcluded = useExclusion(studyRoot.path);
+  const shownRoot = useMemo(
+    () => (libraryRoot && isExcluded ? withoutExcluded(libraryRoot, isExcluded) : libraryRoot),
+    [libraryRoot, isExcluded],
+  );
   const scopes = useMemo(() => collectResourceScopes(libraryRoot), [libraryRoot]);
   const [chosen, setSelected] = useState<ReadonlySet<string>>(new Set());
   const selected = keepSelection(chosen, scopes);
@@ -62,7 +69,7 @@ export function LibrarySection({
 
   const { openMenu, portal } = useRowMenu((path: TabPath) => listFileItems(path, fileActions));
 
-  if (!libraryRoot?.children?.length) {
+  if (!libraryRoot?.children?.length || !shownRoot) {
     return (
       <section className={styles.section}>
         <SectionLabel>Library</SectionLabel>
@@ -105,7 +112,7 @@ export function LibrarySection({
       </div>
       {wanted === "" ? (
         <LibraryTree
-          root={libraryRoot}
+          root={shownRoot}
           activePath={activePath}
           onOpen={onOpenFile}
           onContext={openMenu}

@@ -1,6 +1,7 @@
-import { memo } from "react";
+import { memo, useCallback, useMemo } from "react";
 import { basename } from "../../../shared/paths";
 import type { StudyTreeNode } from "../../../shared/study";
+import { withUnseenNames } from "../../notes/file-order";
 import type { TopicFolder, TopicMembership } from "../../notes/topics";
 import type { ContextMenuItem } from "../../ui/context-menu/items";
 import { ButtonRows } from "../../ui/list/ButtonRows";
@@ -10,6 +11,7 @@ import { noteMenu } from "../note-menu";
 import type { PanelActions } from "../panel-context";
 import rowStyles from "../rows.module.css";
 import { SectionLabel } from "../SectionLabel";
+import { useExclusion } from "../useExclusion";
 import { useRowMenu } from "../useRowMenu";
 import { type MenuTarget, NoteList, type NoteListInputs } from "./NoteList";
 import styles from "./TopicsPanel.module.css";
@@ -48,13 +50,18 @@ export const TopicsPanel = memo(function TopicsPanel({
   fileActions,
   ...inputs
 }: TopicsPanelProps) {
+  const { studyRoot, activePath, onOpenFile } = inputs;
+  const shown = useShownNotes({ ...inputs, topics, membership, unfiled });
   const { openMenu, portal } = useRowMenu(({ kind, path }: MenuTarget) =>
     kind === "note"
       ? noteMenu(path, fileActions)
       : listTopicItems(path, { fileActions, onOpenTopicOverview, onOpenTopicAsDeck }),
   );
-  const { studyRoot, activePath, onOpenFile } = inputs;
-  const lists = { ...inputs, onContext: openMenu };
+  const lists = {
+    ...inputs,
+    onReorderChildren: shown.onReorderChildren,
+    onContext: openMenu,
+  };
 
   if (indexing && topics.length === 0) {
     return (
@@ -66,13 +73,13 @@ export const TopicsPanel = memo(function TopicsPanel({
   return (
     <PanelSurface label="Notes">
       <ButtonRows>
-        {unfiled.length > 0 && (
+        {shown.unfiled.length > 0 && (
           <NoteList
             {...lists}
             label="Notes"
             listId={`topics:unfiled:${studyRoot}`}
             folderPath={studyRoot}
-            files={unfiled}
+            files={shown.unfiled}
             indent="flat"
           />
         )}
@@ -85,8 +92,8 @@ export const TopicsPanel = memo(function TopicsPanel({
         ) : (
           <TopicsReorderableList
             {...lists}
-            topics={topics}
-            membership={membership}
+            topics={shown.topics}
+            membership={shown.membership}
             collapseGeneration={collapseGeneration}
             expandGeneration={expandGeneration}
             onOpenOverview={onOpenTopicOverview}
@@ -107,6 +114,37 @@ export const TopicsPanel = memo(function TopicsPanel({
     </PanelSurface>
   );
 });
+
+/** All but the excluded notes, and how those that show are put into another order. */
+function useShownNotes({
+  studyRoot,
+  topics,
+  membership,
+  unfiled,
+  fileOrder,
+  onReorderChildren,
+}: Pick<TopicsPanelProps, "topics" | "membership" | "unfiled"> &
+  Omit<NoteListInputs, "onContext">) {
+  const isExcluded = useExclusion(studyRoot);
+  const shown = useMemo(() => {
+    if (!isExcluded) return { topics, membership, unfiled };
+    const pickShown = <Entry extends { path: string }>(entries: readonly Entry[]) => {
+      const shown = entries.filter(({ path }) => !isExcluded(path));
+      return shown.length < entries.length ? shown : (entries as Entry[]); // so its list can rest
+    };
+    return {
+      topics: pickShown(topics),
+      membership: new Map(Array.from(membership, ([topic, notes]) => [topic, pickShown(notes)])),
+      unfiled: pickShown(unfiled),
+    };
+  }, [isExcluded, topics, membership, unfiled]);
+  const reorderShown = useCallback(
+    (folder: string, names: readonly string[]) =>
+      onReorderChildren(folder, withUnseenNames(fileOrder, studyRoot, folder, names)),
+    [onReorderChildren, fileOrder, studyRoot],
+  );
+  return { ...shown, onReorderChildren: isExcluded ? reorderShown : onReorderChildren };
+}
 
 type TopicMenuActions = Pick<
   PanelActions,
