@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { formatCombo, normalizeCombo } from "./hotkeys";
+import { press } from "../test/harness/key-press";
+import { eventToCombo, formatCombo, normalizeCombo } from "./hotkeys";
 
 test.each([
   ["cmd+shift+k", "Mod+Shift+K"],
@@ -21,4 +22,20 @@ test.each([
   ["", "", ""],
 ])("%s reads %s, and on macOS %s", (hotkey, elsewhere, onMac) => {
   expect([formatCombo(hotkey, false), formatCombo(hotkey, true)]).toEqual([elsewhere, onMac]);
+});
+
+test.each([
+  ["Ctrl+k", "Mod+K"],
+  ["Cmd+k", "Mod+K"],
+  ["Ctrl+ ", "Mod+Space"],
+  ["a", "A"],
+  ["F5", "F5"],
+  ["Alt+Shift+ArrowDown", "Alt+Shift+ArrowDown"],
+  ["Shift+?", "Shift+?"],
+  ["Shift+Escape", "Shift+Escape"],
+  ["Ctrl+Shift+|", "Mod+Shift+\\"], // as the usual hotkey of the right sidebar
+  ["Shift+Shift", null],
+  ["Ctrl++", null],
+])("the press %s chooses %s", (keys, combo) => {
+  expect(eventToCombo(press(keys))).toBe(combo);
 });

@@ -32,6 +32,45 @@ export function readHotkey(press: KeyPress, isMac: boolean): string {
   ].join("+");
 }
 
+/** Keys that say nothing by themselves, as they are held for others. */
+const HELD_KEYS = ["Meta", "Control", "Shift", "Alt", "AltGraph", "OS", "CapsLock"];
+
+/**
+ * A press as the hotkey that a person chooses by it; `null` for what can't be one. "Mod" stands for
+ * Command and for Control here.
+ */
+export function eventToCombo(press: KeyPress): string | null {
+  const { key, shiftKey } = press;
+  if (HELD_KEYS.includes(key) || key === "+") return null; // "+" stands between the keys
+  const hasMod = press.metaKey || press.ctrlKey;
+  return [
+    ...(hasMod ? ["Mod"] : []),
+    ...(press.altKey ? ["Alt"] : []),
+    ...(shiftKey ? ["Shift"] : []),
+    // The usual hotkeys name the key itself where Shift makes another sign of the backslash.
+    hasMod && shiftKey && key === "|" ? "\\" : nameKey(key),
+  ].join("+");
+}
+
+function nameKey(key: string): string {
+  if (key === " ") return "Space";
+  return key.length === 1 ? key.toUpperCase() : key;
+}
+
+/** Keys that write or move in a text, as do all with a sign of their own. */
+const NAMED_KEYS = [
+  ...["Enter", "Tab", "Space", "Backspace", "Delete", "Escape"],
+  ...["ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight", "Home", "End", "PageUp", "PageDown"],
+];
+
+/** Whether a text field has its own use for the press, which no hotkey may take from it. */
+export function isTypedInText(press: KeyPress, isMac: boolean): boolean {
+  if (typesWithAltGr(press, isMac)) return true;
+  if (press.ctrlKey || press.metaKey || press.altKey) return false;
+  // "Dead" is an accent that waits for its letter.
+  return press.key.length === 1 || press.key === "Dead" || NAMED_KEYS.includes(press.key);
+}
+
 /** A hotkey that was written in any way, such as "shift+ctrl+g"; "" when it names no key. */
 export function normalizeCombo(text: string): string {
   const held = new Set<string>();

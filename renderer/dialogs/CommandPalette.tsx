@@ -1,4 +1,7 @@
 import { formatCombo } from "../../shared/hotkeys";
+import { findWorkingHotkey } from "../../shared/own-hotkeys";
+import type { HotkeyMap } from "../../shared/settings";
+import { useSetting } from "../stores/settings";
 import type { AppCommand } from "../ui/app-command";
 import { IS_MAC, inSystemWords } from "../ui/platform";
 import styles from "./CommandPalette.module.css";
@@ -13,6 +16,7 @@ interface CommandPaletteProps {
 
 /** Runs any command by a word of its name, its description or its category. */
 export function CommandPalette({ open, commands, onClose }: CommandPaletteProps) {
+  const hotkeys = useSetting("hotkeys");
   return (
     <SuggestModal
       open={open}
@@ -22,7 +26,7 @@ export function CommandPalette({ open, commands, onClose }: CommandPaletteProps)
       getLabel={({ name }) => name}
       filter={scoreCommand}
       emptyText="No matching commands"
-      renderRow={drawCommand}
+      renderRow={(command) => drawCommand(command, hotkeys)}
       onPick={(command) => void run(command)}
       onClose={onClose}
     />
@@ -35,7 +39,9 @@ function scoreCommand(query: string, command: AppCommand): number {
   );
 }
 
-function drawCommand({ name, description, category, hotkey }: AppCommand) {
+function drawCommand(command: AppCommand, hotkeys: HotkeyMap) {
+  const { name, description, category } = command;
+  const hotkey = findWorkingHotkey(command, hotkeys);
   return (
     <>
       {category && <span className={styles.category}>{category}</span>}

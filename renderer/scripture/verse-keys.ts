@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
+import { isTextField } from "../ui/text-field";
 import { dropRepeats } from "../ui/top-layer";
 import { isPageCovered } from "./above-page";
 import type { BoundVerseActions } from "./verse-actions";
@@ -74,17 +75,10 @@ function handleCopy(event: ClipboardEvent): void {
 
 /** `null` when the event is meant for something else. */
 function findActions(event: Event): VerseKeyActions | null {
-  if (event.defaultPrevented || isField(event.target) || isPageCovered()) return null;
+  if (event.defaultPrevented || isTextField(event.target) || isPageCovered()) return null;
   for (const { take } of places.toReversed()) {
     const actions = take();
     if (actions) return actions;
   }
   return null;
-}
-
-function isField(target: EventTarget | null): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable || target.matches("input, textarea, select"))
-  );
 }

@@ -28,6 +28,11 @@ export function useTopLayer(layer: Layer): void {
   );
 }
 
+/** Whether a dialog or menu is open, to which all keys belong. */
+export function hasTopLayer(): boolean {
+  return layers.length > 0;
+}
+
 /** What has the focus in the page, or gets it back from the dialogs above; `null` when nothing does. */
 export function findPageFocus(): Element | null {
   const element = layers.length > 0 ? coveredFocus : document.activeElement;

@@ -134,6 +134,13 @@ test("each key that the window names does what stands beside it", async () => {
       beside: ["Live · Press Ctrl+E to switch view"],
       done: () => page.getByText("Reading · Press").waitFor(),
     },
+    "Ctrl+,": {
+      beside: ["Open settings"],
+      async done() {
+        await page.getByRole("dialog", { name: "Settings" }).waitFor();
+        await keyboard.press("Escape");
+      },
+    },
     "Ctrl+N": {
       beside: ["Create new note", "New Note", "New note"],
       done: () => newNote.waitFor(),
@@ -176,6 +183,41 @@ test("each key that the window names does what stands beside it", async () => {
   const readme = await readFile(join(PROJECT, "README.md"), "utf8");
   const told = Array.from(readme.matchAll(/\bCtrl\+(Shift\+)?[^\s,]/g), ([keys]) => keys);
   expect(told.filter((keys) => !checks[keys])).toEqual(["Ctrl+P"]);
+});
+
+test("a changed key goes before all others, and its command is named with it", async () => {
+  const { page, text, read } = await openRuth();
+  const dialog = page.getByRole("dialog", { name: "Settings" });
+  const capture = async (command: string, keys: string) => {
+    await dialog.getByRole("button", { name: new RegExp(`^${command}: `) }).click();
+    await page.keyboard.press(keys);
+  };
+  await pressNamed(page, "Ctrl+,");
+  await dialog.getByRole("button", { name: "Hotkeys", exact: true }).click();
+  await capture("Quick switcher", "Control+b"); // which makes words bold
+  await capture("Toggle left sidebar", "n");
+  await dialog.getByRole("button", { name: "Clear hotkey: New note" }).click();
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+
+  await text.click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("n");
+  await pressNamed(page, "Ctrl+N");
+  await page.keyboard.press("Control+b");
+  await page.getByRole("dialog", { name: "Go to file…" }).waitFor();
+  await page.keyboard.press("Control+b"); // the dialog has it now
+  await page.keyboard.press("Escape");
+  await expect.poll(read).toBe("She met [[Boaz]].n");
+  expect(await page.getByRole("tab").count()).toBe(1);
+
+  await page.getByRole("tab", { name: "Ruth" }).focus();
+  await page.keyboard.press("n");
+  await page.getByRole("button", { name: "Show sidebar" }).waitFor();
+  const named = [...(await findMenuKeys(page)), ...(await findPaletteKeys(page))];
+  expect(named).toContainEqual(["Ctrl+B", "Open quick switcher"]);
+  expect(named).toContainEqual(["N", "Toggle Left Sidebar"]);
+  expect(named.map(([keys]) => keys)).not.toContain("Ctrl+N");
 });
 
 test("so do those beside selected verses", async () => {

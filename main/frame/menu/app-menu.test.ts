@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createFakeDesktop } from "../../host/fake";
 import { setDesktop, type WindowOptions } from "../../host/types";
 import { allHandlersReady, answerRequest } from "../ipc";
@@ -12,13 +12,20 @@ allHandlersReady();
 const sent: unknown[] = [];
 const page = { send: (...event: unknown[]) => void sent.push(event) };
 
+/** Resolves when the person has seen it, and what was chosen is done. */
+async function showMenuBar(commandIds: string[]): Promise<void> {
+  desktop.menus = [];
+  await answerRequest(page, "menu:show-bar", [commandIds]);
+  await vi.waitFor(() => expect(desktop.menus).not.toEqual([]), { interval: 1 });
+  await new Promise((resolve) => setImmediate(resolve));
+}
+
 /** Lets the person choose an item, or nothing, and hands back what has come of it. */
 async function choose(menu = -1, item = -1): Promise<unknown[]> {
   desktop.menuChoice = { menu, item };
   sent.length = 0;
   for (const { performed } of desktop.windows) performed.length = 0;
-  await answerRequest(page, "menu:show-bar", [["vault:save", "view:open-heatmap"]]);
-  await new Promise((resolve) => setImmediate(resolve));
+  await showMenuBar(["vault:save", "view:open-heatmap"]);
   return [...sent, ...desktop.windows.flatMap(({ performed }) => performed)];
 }
 
@@ -48,7 +55,7 @@ test("each item acts or is disabled", async () => {
 
 test("an item doesn't name a key that runs another command now", async () => {
   const keysOf = async (label: string, commandIds: string[]) => {
-    await answerRequest(page, "menu:show-bar", [commandIds]);
+    await showMenuBar(commandIds);
     const items = desktop.menus.flatMap((menu) => menu.items);
     return items.find((item) => item?.label === label)?.keys;
   };

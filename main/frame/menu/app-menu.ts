@@ -1,7 +1,9 @@
 import packageFile from "../../../package.json";
-import { findByHotkey } from "../../../shared/commands";
 import { formatCombo } from "../../../shared/hotkeys";
+import { findWorkingHotkey } from "../../../shared/own-hotkeys";
+import type { HotkeyMap } from "../../../shared/settings";
 import { type DesktopWindow, desktop } from "../../host/types";
+import { readSettingsFromDisk } from "../../settings/store";
 import { openExternalLink } from "../external-links";
 import { createIpcHandler } from "../ipc";
 import type { ConnectedPage } from "../windows";
@@ -34,6 +36,7 @@ export function registerMenuHandlers(): void {
 
 /** Shows the menu bar, and does what the person chooses there. */
 async function showMenuBar(page: ConnectedPage, commandIds: string[]): Promise<void> {
+  const { hotkeys } = await readSettingsFromDisk();
   const choice = await desktop().chooseFromMenuBar(
     MENUS.map(({ label, items }) => ({
       label,
@@ -41,7 +44,7 @@ async function showMenuBar(page: ConnectedPage, commandIds: string[]): Promise<v
         (item) =>
           item && {
             label: item.label,
-            keys: formatCombo(workingHotkey(item, commandIds), process.platform === "darwin"),
+            keys: formatCombo(findKeys(item, hotkeys, commandIds), process.platform === "darwin"),
             isDisabled: !canAct(item, commandIds),
           },
       ),
@@ -52,10 +55,13 @@ async function showMenuBar(page: ConnectedPage, commandIds: string[]): Promise<v
 }
 
 /** An item doesn't name a hotkey that runs another command now. */
-function workingHotkey({ hotkey = "", action }: MenuItem, commandIds: string[]): string {
+function findKeys(
+  { hotkey = "", action }: MenuItem,
+  hotkeys: HotkeyMap,
+  commandIds: string[],
+): string {
   if (action?.kind !== "command") return hotkey;
-  const running = findByHotkey(hotkey, (id) => commandIds.includes(id));
-  return running === null || running === action.id ? hotkey : "";
+  return findWorkingHotkey({ id: action.id, hotkey }, hotkeys, (id) => commandIds.includes(id));
 }
 
 function canAct(item: MenuItem, commandIds: string[]): item is MenuItem & { action: MenuAction } {

@@ -1,23 +1,45 @@
 import { useEffect } from "react";
-import { findByPress } from "../../../shared/commands";
+import { type CommandId, findByPress } from "../../../shared/commands";
+import { isTypedInText } from "../../../shared/hotkeys";
+import { findByChangedHotkey, listChangedHotkeys } from "../../../shared/own-hotkeys";
+import { currentSettings } from "../../stores/settings";
 import { IS_MAC } from "../../ui/platform";
+import { isTextField } from "../../ui/text-field";
+import { hasTopLayer } from "../../ui/top-layer";
 import type { Commands } from "./commands";
 
 /**
  * Runs commands by their hotkeys, wherever the focus is. The dialog or menu on top and the focused
- * field come first: what they have taken is theirs.
+ * field come first: what they have taken is theirs. Only a hotkey that the person has changed goes
+ * before the field, which may have a use of its own for any key.
  */
 export function useGlobalShortcuts(commands: Commands): void {
   useEffect(() => {
+    function hearKeyFirst(event: KeyboardEvent): void {
+      if (event.defaultPrevented || event.isComposing || hasTopLayer()) return;
+      const { hotkeys } = currentSettings();
+      const id = findByChangedHotkey(event, IS_MAC, hotkeys, commands.canRun);
+      if (!id || (isTypedInText(event, IS_MAC) && isTextField(event.target))) return;
+      event.stopImmediatePropagation();
+      run(id, event);
+    }
     function hearKey(event: KeyboardEvent): void {
       if (event.defaultPrevented) return;
-      const id = findByPress(event, IS_MAC, commands.canRun);
-      if (!id) return; // the browser may know what to do with it
+      const changed = listChangedHotkeys(currentSettings().hotkeys);
+      const canRun = (id: CommandId) => !changed.has(id) && commands.canRun(id);
+      const id = findByPress(event, IS_MAC, canRun);
+      if (id) run(id, event); // else the browser may know what to do with it
+    }
+    function run(id: CommandId, event: KeyboardEvent): void {
       event.preventDefault();
       // A key that is held down acts once, and an input method has keys of its own.
       if (!event.repeat && !event.isComposing) commands.run(id);
     }
+    window.addEventListener("keydown", hearKeyFirst, { capture: true });
     window.addEventListener("keydown", hearKey);
-    return () => window.removeEventListener("keydown", hearKey);
+    return () => {
+      window.removeEventListener("keydown", hearKeyFirst, { capture: true });
+      window.removeEventListener("keydown", hearKey);
+    };
   }, [commands]);
 }

@@ -1,5 +1,6 @@
 import { memo } from "react";
 import type { LeftSidebarPanel, PaneNode } from "../../../shared/workspace";
+import { useSetting } from "../../stores/settings";
 import { tipWithKeys } from "../../ui/command-keys";
 import {
   ChevronLeftIcon,
@@ -49,6 +50,7 @@ export const Header = memo(function Header({
   onToggleTheme,
 }: HeaderProps) {
   const { dispatch, onCreateNote, onSelectPanel, onSplitActive } = actions;
+  useSetting("hotkeys"); // which the tips name
   const isLeftOpen = leftWidth > 0;
   const isRightOpen = rightWidth > 0;
   const leftLabel = isLeftOpen ? "Hide sidebar" : "Show sidebar";
