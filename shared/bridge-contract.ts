@@ -101,7 +101,7 @@ export const BRIDGE_CONTRACT = {
     listLastWords: request("study:list-last-words").as<() => LastWords[]>(),
     forgetLastWords: request("study:forget-last-words", "object").as<(words: LastWords) => void>(),
     createNote: request("study:create-note", "non-empty-string").as<
-      (parentDir: string) => string
+      (parentDir: string, text?: string) => string
     >(),
     createNoteAtPath: request("study:create-note-at-path", "non-empty-string").as<
       (absolutePath: string) => string

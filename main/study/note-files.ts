@@ -50,10 +50,10 @@ export function writeFile(
   });
 }
 
-/** Makes an empty note that is named for today, such as "March 5, 2026.md". */
-export function createNote(parentDir: string): Promise<string> {
+/** Makes a note that is named for today, such as "March 5, 2026.md". */
+export function createNote(parentDir: string, text = ""): Promise<string> {
   const name = new Date().toLocaleDateString("en-US", { dateStyle: "long" });
-  return createNoteSeeded(parentDir, name, "");
+  return createNoteSeeded(parentDir, name, text);
 }
 
 /** Makes a note with a text, under the proposed name or one close to it. */

@@ -7,6 +7,7 @@ import * as noteFiles from "../../../main/study/note-files";
 import { lookAtFile } from "../../../main/study/saving";
 import { createTopic, reconcileTopics, renameTopic } from "../../../main/study/topics";
 import { listFiles } from "../../../main/study/tree";
+import { defaultSettings } from "../../../shared/settings";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
 import { Dialogs } from "../../dialogs/dialogs";
 import { NoteViews } from "../../note-pane/note-views";
@@ -68,9 +69,13 @@ async function openStudy(notes: Record<string, string>) {
   fileOrder.setStudy(folder);
   const dialogs = new Dialogs();
   const views = new NoteViews();
-  const files = createFiles({ backEnd, study, opening, views });
+  const files = createFiles({
+    ...{ backEnd, study, workspace, notes: openNotes, opening, views },
+    loadSettings: async () => defaultSettings(),
+  });
   const actions = createFileActions({
     ...{ backEnd, study, workspace, notes: openNotes, opening, files, views, fileOrder, dialogs },
+    asksBeforeDelete: () => true,
     copyText: async () => true,
   });
   return {

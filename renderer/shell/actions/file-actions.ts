@@ -41,6 +41,8 @@ interface FileActionsDeps {
   views: Pick<NoteViews, "requestTitleFocus">;
   fileOrder: Pick<FileOrderKeeper, "handleRename" | "handleDelete">;
   dialogs: Pick<Dialogs, "name" | "confirmation">;
+  /** Whether the person wants to be asked before something goes to the trash. */
+  asksBeforeDelete(): boolean;
   /** Whether the text has reached the clipboard. */
   copyText(text: string): Promise<boolean>;
 }
@@ -148,10 +150,13 @@ export function createFileActions(deps: FileActionsDeps) {
       await tryWithToast(() => rename(folderPath, newName), { context: "App.ctx-rename-folder" });
     },
 
-    /** Moves a note or folder to the system's trash, once the person has agreed. */
+    /** Moves a note or folder to the system's trash, as a rule once the person has agreed. */
     async handleCtxDelete(path: string): Promise<void> {
       const question = `Move "${basename(path)}" to the system trash?`;
-      if (!(await dialogs.confirmation.ask({ question, agreeLabel: "Move to trash" }))) return;
+      const hasAgreed =
+        !deps.asksBeforeDelete() ||
+        (await dialogs.confirmation.ask({ question, agreeLabel: "Move to trash" }));
+      if (!hasAgreed) return;
       await tryWithToast(
         async () => {
           await notes.deleteFile(path);

@@ -6,18 +6,25 @@ import type { NoteViews } from "../../note-pane/note-views";
 import { canNameNote } from "../../notes/note-names";
 import { errorText } from "../../ui/error-text";
 import { tryWithToast } from "../../ui/toasts";
+import { findGroup } from "../../workspace/tree";
+import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
+import { createUsualNote, type NewNotesDeps } from "./new-notes";
 import type { Opening } from "./opening";
 
-interface FilesDeps {
-  backEnd: Pick<Api["study"], "createNote" | "createNoteSeeded" | "createNoteAtPath" | "readFile">;
+interface FilesDeps extends NewNotesDeps {
+  backEnd: NewNotesDeps["backEnd"] &
+    Pick<Api["study"], "createNoteSeeded" | "createNoteAtPath" | "readFile">;
+  workspace: Pick<Workspace, "getState">;
   study: Pick<Study, "getState" | "refreshTree">;
   opening: Pick<Opening, "handleOpenFile">;
   views: Pick<NoteViews, "requestTitleFocus" | "startWriting">;
 }
 
 /** What makes files in the open study. A failure is shown in a toast. */
-export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
+export function createFiles(deps: FilesDeps) {
+  const { backEnd, study, workspace, opening, views } = deps;
+
   /** Resolves with the new note's path; `null` when another study has been opened meanwhile. */
   async function openNewNote(
     create: () => Promise<string>,
@@ -55,11 +62,15 @@ export function createFiles({ backEnd, study, opening, views }: FilesDeps) {
   let lastPlace: Promise<unknown> = Promise.resolve();
 
   return {
-    /** Makes a note at the study's root and opens it in the given group, else in the focused one. */
+    /** Makes a note where new ones go and opens it in the given group, else in the focused one. */
     async handleCreateNote(groupId?: string): Promise<void> {
       const { root } = study.getState();
       if (!root) return;
-      await tryWithToast(() => openNoteToName(() => backEnd.createNote(root.path), groupId));
+      const { root: panes, activeGroupId } = workspace.getState();
+      const shownPath = findGroup(panes, groupId ?? activeGroupId)?.activeTab ?? null;
+      await tryWithToast(() =>
+        openNoteToName(() => createUsualNote(deps, root, shownPath), groupId),
+      );
     },
 
     /** Makes a note with that name, or one close to it, at the study's root. */
