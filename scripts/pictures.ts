@@ -4,6 +4,7 @@ import { copyFile, mkdir, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import { ATLASES } from "../renderer/atlas/atlases";
+import { TABS } from "../renderer/settings/tabs";
 import { renamePaths } from "../renderer/workspace/groups";
 import { folderPathToUri } from "../renderer/workspace/tab-paths";
 import { findFirstGroup, mapGroups } from "../renderer/workspace/tree";
@@ -162,6 +163,10 @@ const SCENES: Record<string, (program: Program) => Promise<void>> = {
     await search.fill("living water, wells");
     await page.locator('[role="img"][aria-busy="false"]').waitFor();
   },
+
+  ...Object.fromEntries(
+    TABS.map(({ id, label }) => [`settings-${id}`, ({ page }: Program) => openPane(page, label)]),
+  ),
 };
 
 const README_PICTURE = "first-start-1280x820-dark.png";
@@ -187,6 +192,12 @@ async function openDialog(page: Page, ask: () => void): Promise<void> {
   await page.keyboard.press("Escape"); // ends the one before
   await page.evaluate(ask);
   await findDialog(page);
+}
+
+async function openPane(page: Page, label: string): Promise<void> {
+  const dialog = page.getByRole("dialog", { name: "Settings" });
+  if (!(await dialog.isVisible())) await page.keyboard.press("Control+,");
+  await dialog.getByRole("button", { name: label, exact: true }).click();
 }
 
 async function showTip(page: Page, button: string): Promise<void> {

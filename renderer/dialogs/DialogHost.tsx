@@ -3,11 +3,16 @@ import { flattenStudyFiles } from "../../shared/links/note-index";
 import type { StudyTreeNode } from "../../shared/study";
 import { useStore } from "../stores/store";
 import type { AppCommand } from "../ui/app-command";
+import { loadLate } from "../workspace/panes/load-late";
 import { CommandPalette } from "./CommandPalette";
 import { ConfirmModal } from "./ConfirmModal";
 import type { Dialogs } from "./dialogs";
 import { NamePromptModal } from "./NamePromptModal";
 import { QuickSwitcher } from "./QuickSwitcher";
+
+const SettingsModal = loadLate(() =>
+  import("../settings/SettingsModal").then((module) => module.SettingsModal),
+);
 
 interface DialogHostProps {
   dialogs: Dialogs;
@@ -27,6 +32,7 @@ export const DialogHost = memo(function DialogHost({
 }: DialogHostProps) {
   const files = useMemo(() => flattenStudyFiles(studyRoot), [studyRoot]);
   const finder = useStore(dialogs.finder);
+  const isSettingsOpen = useStore(dialogs.settings);
   const name = useStore(dialogs.name);
   const confirmation = useStore(dialogs.confirmation);
   useEffect(() => dialogs.cancelQuestions, [dialogs]);
@@ -44,6 +50,7 @@ export const DialogHost = memo(function DialogHost({
         onOpenFile={onOpenFile}
         onClose={() => dialogs.closeFinder("switcher")}
       />
+      {isSettingsOpen && <SettingsModal open onClose={dialogs.closeSettings} />}
       {name && (
         <NamePromptModal
           open

@@ -7,6 +7,7 @@ import {
   useRef,
 } from "react";
 import { createPortal } from "react-dom";
+import { PaletteContext, type PaperPalette, paletteStyle } from "../ui/palette";
 import { useTopLayer } from "../ui/top-layer";
 import styles from "./Modal.module.css";
 
@@ -19,6 +20,8 @@ interface ModalProps {
   align?: "top" | "center";
   /** The space above a panel at the top. */
   topPad?: string;
+  /** Draws it on a sheet of paper with these colours, under a veil of its own. */
+  palette?: PaperPalette;
   /** Gives the focus to the dialog itself when nothing in it has `data-autofocus`. */
   autoFocus?: boolean;
   dismissOnBackdrop?: boolean;
@@ -39,6 +42,7 @@ function ModalLayer({
   ariaLabel,
   align = "top",
   topPad = "22vh",
+  palette,
   autoFocus = false,
   dismissOnBackdrop = true,
   dismissOnEscape = true,
@@ -73,10 +77,13 @@ function ModalLayer({
       aria-label={ariaLabel}
       data-align={align}
       tabIndex={autoFocus ? -1 : undefined}
-      style={{ "--top-pad": topPad } as CSSProperties}
+      data-paper={palette?.mode}
+      style={{ "--top-pad": topPad, ...(palette && paletteStyle(palette)) } as CSSProperties}
       onMouseDown={closeFromBackdrop}
     >
-      <div className={styles.panel}>{children}</div>
+      <div className={styles.panel}>
+        {palette ? <PaletteContext value={palette}>{children}</PaletteContext> : children}
+      </div>
     </div>
   );
 }

@@ -8,6 +8,8 @@ export type Finder = "palette" | "switcher";
 export class Dialogs {
   /** The open one: they take each other's place. */
   readonly finder = new Store<Finder | null>(null);
+  /** Whether they are open. */
+  readonly settings = new Store(false);
   readonly name = new PersonRequest<NameQuestion, string>();
   readonly confirmation = new PersonRequest<Confirmation, true>();
 
@@ -15,13 +17,18 @@ export class Dialogs {
 
   openSwitcher = (): void => this.finder.setState("switcher");
 
+  openSettings = (): void => this.settings.setState(true);
+
+  closeSettings = (): void => this.settings.setState(false);
+
   /** Closes a finder. What it has opened in its own place stays. */
   closeFinder = (finder: Finder): void => {
     if (this.finder.getState() === finder) this.finder.setState(null);
   };
 
-  /** Ends the questions that belong to a study which closes. */
+  /** Ends what belongs to a study which closes. */
   cancelQuestions = (): void => {
+    this.closeSettings();
     this.name.answer(null);
     this.confirmation.answer(null);
   };

@@ -1,8 +1,9 @@
-import { useDeferredValue, useEffect, useEffectEvent } from "react";
+import { useDeferredValue, useEffect } from "react";
 import { DialogHost } from "../dialogs/DialogHost";
 import { useSearchedTranslation } from "../scripture/search/useSearchedTranslation";
-import { useSettings } from "../stores/settings";
+import { loadSettings } from "../stores/settings";
 import { useStore } from "../stores/store";
+import { APP_VERSION } from "../ui/version";
 import { useGlobalShortcuts } from "./commands/useGlobalShortcuts";
 import { StudyLayout } from "./layout/StudyLayout";
 import {
@@ -25,7 +26,6 @@ import {
 import { startUp } from "./start-up";
 import { useThemeManager } from "./useThemeManager";
 import { VerseFiling } from "./VerseFiling";
-import { APP_VERSION } from "./version";
 import { WelcomeScreen } from "./welcome/WelcomeScreen";
 
 /** The window's root: the welcome screen, or the open study. It only wires: the work lives next door. */
@@ -33,7 +33,7 @@ export function App() {
   const { toggleTheme } = useThemeManager();
   useEffect(startUp, []);
   useGlobalShortcuts(commands);
-  useStartingMode();
+  useEffect(startInChosenMode, []);
   useSearchedTranslation(bible.search);
   const { root, canvases, isBusy, error } = useStore(study);
   const arrangement = useStore(workspace.arrangement);
@@ -92,12 +92,8 @@ export function App() {
 }
 
 /** The setting counts once: what is chosen in the window holds from then on. */
-function useStartingMode(): void {
-  const { settings, isLoading } = useSettings();
-  const start = useEffectEvent(() => {
-    if (settings.sourceMode) views.startInSourceMode();
+function startInChosenMode(): void {
+  void loadSettings().then(({ sourceMode }) => {
+    if (sourceMode) views.startInSourceMode();
   });
-  useEffect(() => {
-    if (!isLoading) start();
-  }, [isLoading]);
 }

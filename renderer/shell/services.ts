@@ -9,7 +9,7 @@ import { OpenNotes } from "../notes/open-notes";
 import { SIDEBAR_PANELS } from "../sidebar/panels";
 import { searchRequest } from "../sidebar/search-request";
 import { leaveField, onLastWords } from "../stores/last-words";
-import { changeSettings } from "../stores/settings";
+import { changeSettings, currentSettings, loadSettings } from "../stores/settings";
 import { Store } from "../stores/store";
 import { copyToClipboard } from "../ui/clipboard";
 import { pushToast } from "../ui/toasts";
@@ -73,7 +73,15 @@ export const opening = createOpening({
     return path ? { path, ...views.editorOf(groupId)?.getNavSnapshot() } : undefined;
   },
 });
-const files = createFiles({ backEnd: api.study, study, opening, views });
+const files = createFiles({
+  backEnd: api.study,
+  study,
+  workspace,
+  notes,
+  opening,
+  views,
+  loadSettings,
+});
 const fileActions = createFileActions({
   backEnd: api.study,
   study,
@@ -84,6 +92,7 @@ const fileActions = createFileActions({
   views,
   fileOrder,
   dialogs,
+  asksBeforeDelete: () => currentSettings().confirmBeforeDelete,
   copyText: copyToClipboard,
 });
 const wikiLinks = createWikiLinks({
@@ -127,6 +136,7 @@ export const layoutActions: LayoutActions = {
   onSplitActive: opening.handleSplitActive,
   onMoveTab: opening.handleMoveTab,
   onCloseStudy: () => void study.handleCloseStudy(),
+  onOpenSettings: dialogs.openSettings,
 };
 
 const focusedGroup = () => workspace.getState().activeGroupId;

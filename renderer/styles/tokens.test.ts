@@ -30,17 +30,35 @@ const PAIRS = [
 ] as [string, string][];
 
 test.each(Object.entries(THEMES))("all text can be read in the %s theme", (_name, theme) => {
-  const weak = PAIRS.map(([text, ground]) => ({
-    text,
-    ground,
-    contrast: contrast(theme.get(text), theme.get(ground)),
-  })).filter((pair) => !(pair.contrast >= 4.5));
-  expect(weak).toEqual([]);
+  expect(findWeakPairs(theme, PAIRS)).toEqual([]);
+});
+
+test.each(["warm", "zinc"])("all text can be read on %s paper", (paper) => {
+  const colors = SHEET.matchAll(new RegExp(`--paper-${paper}-([\\w-]+): ([^;]+);`, "g"));
+  const palette = new Map(Array.from(colors, ([, role = "", color = ""]) => [role, color]));
+  const grounds = ["background", "background-alt", "rail", "field", "field-focused"];
+  const pairs = [
+    ...["ink-primary", "ink-secondary", "ink-muted", "danger"].flatMap((ink) =>
+      grounds.map((ground) => [ink, ground] as const),
+    ),
+    ["active-text", "active"] as const,
+  ];
+  expect(findWeakPairs(palette, pairs)).toEqual([]);
 });
 
 test("both themes know the same colours", () => {
   expect([...THEMES.light.keys()].sort()).toEqual([...THEMES.dark.keys()].sort());
 });
+
+function findWeakPairs(colors: Map<string, string>, pairs: (readonly [string, string])[]) {
+  return pairs
+    .map(([text, ground]) => ({
+      text,
+      ground,
+      contrast: contrast(colors.get(text), colors.get(ground)),
+    }))
+    .filter((pair) => !(pair.contrast >= 4.5));
+}
 
 /** From 1 (alike) to 21 (black on white), as the accessibility guidelines reckon it. */
 function contrast(first = "", second = ""): number {

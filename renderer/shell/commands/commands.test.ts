@@ -25,7 +25,11 @@ function openMenu() {
   const views = new NoteViews();
   const actions = createCommandActions({
     ...{ views, workspace, study },
-    dialogs: { openPalette: note("palette"), openSwitcher: note("switcher") },
+    dialogs: {
+      openPalette: note("palette"),
+      openSwitcher: note("switcher"),
+      openSettings: note("settings"),
+    },
     files: { handleCreateNote: note("new note") },
     fileActions: {
       handleCreateFolder: note("new folder"),

@@ -1,0 +1,78 @@
+import { useRef, useState } from "react";
+import { eventToCombo, formatCombo } from "../../shared/hotkeys";
+import { IS_MAC } from "../ui/platform";
+import { useTopLayer } from "../ui/top-layer";
+import styles from "./HotkeyInput.module.css";
+
+interface HotkeyInputProps {
+  /** Empty when none is set. */
+  value: string;
+  onChange: (combo: string) => void;
+  /** What it is for. */
+  ariaLabel: string;
+}
+
+/** Shows a hotkey, and takes another one when it is pressed. */
+export function HotkeyInput({ value, onChange, ariaLabel }: HotkeyInputProps) {
+  const [isCapturing, setIsCapturing] = useState(false);
+  const buttonRef = useRef<HTMLButtonElement>(null);
+  function endCapture(): void {
+    setIsCapturing(false);
+    buttonRef.current?.blur();
+  }
+
+  const shown = isCapturing ? "Press a key combo…" : formatCombo(value, IS_MAC) || "Not set";
+  return (
+    <span className={styles.hotkey}>
+      {isCapturing && (
+        <CaptureLayer
+          onEnd={endCapture}
+          onCombo={(combo) => {
+            onChange(combo);
+            endCapture();
+          }}
+        />
+      )}
+      {value !== "" && !isCapturing && (
+        <button
+          type="button"
+          className={styles.clear}
+          title="Clear hotkey"
+          aria-label={`Clear hotkey: ${ariaLabel}`}
+          onClick={() => onChange("")}
+        >
+          clear
+        </button>
+      )}
+      <button
+        ref={buttonRef}
+        type="button"
+        className={styles.combo}
+        aria-label={`${ariaLabel}: ${shown}`}
+        aria-pressed={isCapturing}
+        onClick={() => (isCapturing ? endCapture() : setIsCapturing(true))}
+      >
+        {shown}
+      </button>
+    </span>
+  );
+}
+
+interface CaptureLayerProps {
+  onCombo: (combo: string) => void;
+  onEnd: () => void;
+}
+
+/** Takes all keys while it is there, also those of the dialog around it. */
+function CaptureLayer({ onCombo, onEnd }: CaptureLayerProps) {
+  useTopLayer({
+    hearKey(event) {
+      event.preventDefault();
+      if (event.repeat) return; // the key that has begun it may still be held
+      const combo = eventToCombo(event);
+      if (combo === "Escape") onEnd();
+      else if (combo !== null) onCombo(combo);
+    },
+  });
+  return null;
+}
