@@ -18,6 +18,7 @@ test.each([
   ["Click with ⌘ held (or ⇧)", "Click with Ctrl held (or Shift)"],
   ["Reveal in Finder", "Show in folder"],
   ["It runs on your Mac.", "It runs on this computer."],
+  ["They lie in your macOS Keychain.", "They lie in your system's keychain."],
   ['Delete "The ⌘ on your Mac.md"?', 'Delete "The ⌘ on your Mac.md"?'],
 ])("%s", async (text, elsewhere) => {
   expect(await sayOn("Linux x86_64", text)).toBe(elsewhere);

@@ -8,6 +8,7 @@ const KEY_NAMES = { "⌘": MOD_KEY, "⌥": "Alt", "⇧": "Shift" };
 const OTHER_WORDS: Record<string, string> = {
   "Reveal in Finder": "Show in folder",
   "your Mac": "this computer",
+  "your macOS Keychain": "your system's keychain",
 };
 
 /**
@@ -17,7 +18,7 @@ const OTHER_WORDS: Record<string, string> = {
 export function inSystemWords(text: string): string {
   if (IS_MAC) return text;
   return text.replace(
-    /"[^"]*"|Reveal in Finder|your Mac|[⌘⌥⇧]+(?=([^\s)])?)/g,
+    /"[^"]*"|Reveal in Finder|your Mac|your macOS Keychain|[⌘⌥⇧]+(?=([^\s)])?)/g,
     (found, key?: string) => {
       if (!/^[⌘⌥⇧]/.test(found)) return OTHER_WORDS[found] ?? found;
       const names = Object.entries(KEY_NAMES).filter(([sign]) => found.includes(sign));
