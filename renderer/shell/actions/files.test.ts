@@ -26,7 +26,6 @@ function makeFiles({
         return `${folder}/${name}.md`;
       },
       createNoteAtPath: async (path) => path,
-      readFile: async (path) => path,
     },
     notes: { flushSaveIfPathMatches: async () => {} },
     workspace: new Workspace(),
