@@ -1,13 +1,12 @@
-import { type ReactNode, useId, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useId, useMemo, useState } from "react";
 import { defaultFilter, rankItems } from "./default-filter";
 import { Modal } from "./Modal";
-import { keepFocusInField, PickerField } from "./PickerField";
+import { PickerField } from "./PickerField";
+import { PickerList } from "./PickerList";
 import styles from "./SuggestModal.module.css";
+import { useFuzzyListNav } from "./use-fuzzy-list-nav";
 
 const ROW_HEIGHT = 56;
-const VISIBLE_ROWS = 10;
-/** So many more are drawn above and below, for whoever turns the wheel. */
-const SPARE_ROWS = 4;
 
 interface SuggestModalProps<Item> {
   open: boolean;
@@ -44,7 +43,6 @@ function Suggestions<Item>({
   renderRow,
 }: Omit<SuggestModalProps<Item>, "open">) {
   const [query, setQuery] = useState("");
-  const [selected, setSelected] = useState(0);
   const listId = useId();
   const results = useMemo(
     () =>
@@ -53,34 +51,12 @@ function Suggestions<Item>({
       ),
     [items, query, filter, getLabel],
   );
-  const last = Math.max(results.length - 1, 0);
-  if (selected > last) setSelected(last);
-
-  const scrollerRef = useRef<HTMLDivElement>(null);
-  const [scrollTop, setScrollTop] = useState(0);
-  useLayoutEffect(() => {
-    const scroller = scrollerRef.current;
-    if (!scroller || results.length === 0) return;
-    scrollToRow(scroller, selected);
-    setScrollTop(scroller.scrollTop); // at once, so that no picture lacks its rows
-  }, [results, selected]);
-  const first = Math.max(Math.floor(scrollTop / ROW_HEIGHT) - SPARE_ROWS, 0);
-  const drawn = results.slice(first, first + VISIBLE_ROWS + 2 * SPARE_ROWS);
-
   function pick(item: Item): void {
     onPick(item);
     onClose();
   }
 
-  function hearKey(event: KeyboardEvent): void {
-    const item = results[selected];
-    if (item === undefined) return;
-    if (event.key === "Enter") pick(item);
-    else if (event.key === "ArrowDown") setSelected(selected === last ? 0 : selected + 1);
-    else if (event.key === "ArrowUp") setSelected(selected === 0 ? last : selected - 1);
-    else return;
-    event.preventDefault();
-  }
+  const { cursor, setCursor, hearKey } = useFuzzyListNav(results, pick);
 
   return (
     <Modal
@@ -95,48 +71,28 @@ function Suggestions<Item>({
         query={query}
         onChange={setQuery}
         listId={listId}
-        current={results.length > 0 ? selected : null}
+        current={results.length > 0 ? cursor : null}
         className={styles.field}
       />
-      {results.length === 0 && <p className={styles.empty}>{emptyText}</p>}
-      <div
-        ref={scrollerRef}
+      <PickerList
         id={listId}
-        className={styles.scroller}
-        role="listbox"
-        tabIndex={-1}
-        aria-label={placeholder ?? "Suggest"}
-        onMouseDown={keepFocusInField}
-        onScroll={(event) => setScrollTop(event.currentTarget.scrollTop)}
-      >
-        <div className={styles.list} style={{ height: results.length * ROW_HEIGHT }}>
-          {drawn.map((item, i) => {
-            const index = first + i;
-            return (
-              <button
-                key={getKey(item)}
-                type="button"
-                id={`${listId}-${index}`}
-                className={styles.row}
-                role="option"
-                tabIndex={-1}
-                aria-selected={index === selected}
-                aria-setsize={results.length}
-                aria-posinset={index + 1}
-                style={{ top: index * ROW_HEIGHT, height: ROW_HEIGHT }}
-                onPointerMove={() => setSelected(index)}
-                onClick={() => pick(item)}
-              >
-                {renderRow ? (
-                  renderRow(item, index === selected, query)
-                ) : (
-                  <SuggestText label={getLabel(item)} description={getDescription?.(item)} />
-                )}
-              </button>
-            );
-          })}
-        </div>
-      </div>
+        label={placeholder ?? "Suggest"}
+        items={results}
+        getKey={getKey}
+        rowHeight={ROW_HEIGHT}
+        cursor={cursor}
+        onMoveCursor={setCursor}
+        onPick={pick}
+        renderRow={(item, isSelected) =>
+          renderRow ? (
+            renderRow(item, isSelected, query)
+          ) : (
+            <SuggestText label={getLabel(item)} description={getDescription?.(item)} />
+          )
+        }
+        emptyText={emptyText}
+        className={styles.list}
+      />
     </Modal>
   );
 }
@@ -154,11 +110,4 @@ export function SuggestText({ label, description }: SuggestTextProps) {
       {description && <span className={styles.description}>{description}</span>}
     </span>
   );
-}
-
-/** Brings a row into view, no further than it must. */
-function scrollToRow(scroller: HTMLElement, index: number): void {
-  const top = index * ROW_HEIGHT;
-  const lowest = top + ROW_HEIGHT - scroller.clientHeight;
-  scroller.scrollTop = Math.min(Math.max(scroller.scrollTop, lowest), top);
 }

@@ -1,0 +1,89 @@
+/*
+ * How the dialogs that pick a note or a file rank what they offer. The palette and the slash menu go
+ * by `defaultFilter`.
+ */
+
+/** What a person may pick, as the ranking knows it. */
+export interface PickerText {
+  /** What the row says. */
+  label: string;
+  /** Where it lies; empty when that is no help to find it. */
+  folder: string;
+}
+
+export type RankedEntry<Entry> = PickerText & { entry: Entry; score: number };
+
+/** One of many that are looked through at each letter typed. */
+type PreparedEntry<Entry> = PickerText & { entry: Entry; lowerLabel: string };
+
+/** `localeCompare` takes ten times as long: too much for thousands of names. */
+const collator = new Intl.Collator();
+
+/** How much a match of the folder counts beside one of the label. */
+const FOLDER_SHARE = 0.25;
+
+/**
+ * How well a label answers what is typed: 1000 for the very same, less for one that begins with it,
+ * holds it, or has its letters in their order. What ends at 0 or below is no match.
+ */
+export function scoreMatch(query: string, label: string): number {
+  return scoreLower(query.toLowerCase(), label.toLowerCase());
+}
+
+/** The folder part of a path. */
+export function folderOf(path: string, separators = /[\\/]/): string {
+  const end = path.length - (path.split(separators).at(-1)?.length ?? 0) - 1;
+  return path.slice(0, Math.max(end, 0));
+}
+
+/** Sorts entries by their labels, once for all queries. */
+export function prepareEntries<Entry>(
+  entries: readonly Entry[],
+  describe: (entry: Entry) => PickerText,
+): PreparedEntry<Entry>[] {
+  return entries
+    .map((entry) => {
+      const { label, folder } = describe(entry);
+      return { entry, label, folder, lowerLabel: label.toLowerCase() };
+    })
+    .sort((a, b) => collator.compare(a.label, b.label));
+}
+
+/** The entries that answer a query, the best first. Equal ones stand in the order of their labels. */
+export function rankEntries<Entry>(
+  entries: readonly PreparedEntry<Entry>[],
+  query: string,
+): RankedEntry<Entry>[] {
+  const wanted = query.trim().toLowerCase();
+  const folderScores = new Map<string, number>(); // many entries share one
+  const scoreFolder = (folder: string) => {
+    const score = folderScores.get(folder) ?? scoreLower(wanted, folder.toLowerCase());
+    folderScores.set(folder, score);
+    return wanted === "" ? 0 : score * FOLDER_SHARE;
+  };
+  return entries
+    .map(({ entry, label, folder, lowerLabel }) => {
+      const score = Math.max(scoreLower(wanted, lowerLabel), scoreFolder(folder));
+      return { entry, label, folder, score };
+    })
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score);
+}
+
+function scoreLower(query: string, label: string): number {
+  if (query === "") return 1;
+  if (label === query) return 1000;
+  const place = label.indexOf(query);
+  const rest = label.length - query.length;
+  if (place === 0) return 500 - rest;
+  if (place > 0) return 200 - place;
+  return hasInOrder(query, label) ? 50 - rest : 0;
+}
+
+function hasInOrder(query: string, label: string): boolean {
+  let found = 0;
+  for (let i = 0; i < label.length && found < query.length; i++) {
+    if (label.charCodeAt(i) === query.charCodeAt(found)) found++;
+  }
+  return found === query.length;
+}
