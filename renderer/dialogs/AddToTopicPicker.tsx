@@ -1,7 +1,8 @@
-import { useEffect, useId, useRef, useState } from "react";
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
 import type { TopicFolder } from "../notes/topics";
+import { PlusIcon } from "../ui/icons";
 import styles from "./AddToTopicPicker.module.css";
 import { Modal } from "./Modal";
 import { keepFocusInField, PickerField } from "./PickerField";
@@ -132,7 +133,11 @@ function rowKey(row: TopicChoice, index: number): string {
   }
 }
 
-const GLYPHS: Record<TopicChoice["kind"], string> = { topic: "▸", "new-topic": "＋", root: "·" };
+const GLYPHS: Record<TopicChoice["kind"], ReactNode> = {
+  topic: "▸",
+  "new-topic": <PlusIcon size={12} />, // few typefaces have a wide one
+  root: "·",
+};
 
 function RowGlyph({ row, isCurrent }: { row: TopicChoice; isCurrent: boolean }) {
   return (

@@ -181,3 +181,38 @@ test("the Tab key stays in the dialog", async () => {
   await page.keyboard.press("Shift+Tab");
   expect(await focused()).toBe("Move to trash");
 });
+
+test("a link leads to a note that there is, or to a new one by its name", async () => {
+  const { page, dialog, selected, done } = await mountDialogs({ fileCount: 3 });
+  const picker = dialog("Link to another note");
+  const open = async () => {
+    await page.keyboard.press("Control+p");
+    await page.keyboard.type("link");
+    await page.keyboard.press("Enter");
+    await picker.waitFor();
+  };
+  await open();
+  expect(await picker.innerText()).toContain("3 results");
+  await page.keyboard.type(" PSALM 2 ");
+  expect(await selected()).toContain("Psalm 2");
+  expect(await picker.innerText()).toContain("1 result");
+  await page.keyboard.press("Enter");
+  await open();
+  await page.keyboard.type(" Psalm ");
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("Enter");
+  await open();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => done).toEqual(["links Psalm 2", "links Psalm", "links null"]);
+});
+
+test("another note is any but the one that asks", async () => {
+  const { page, done } = await mountDialogs({ fileCount: 3 });
+  await page.keyboard.press("Control+p");
+  await page.keyboard.type("another");
+  await page.keyboard.press("Enter");
+  await page.getByRole("option", { name: "Psalm 2" }).waitFor();
+  expect(await page.getByRole("option").count()).toBe(2);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => done).toEqual(["takes /study/Psalm 2.md"]);
+});

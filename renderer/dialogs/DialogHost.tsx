@@ -8,6 +8,7 @@ import { CommandPalette } from "./CommandPalette";
 import { ConfirmModal } from "./ConfirmModal";
 import type { Dialogs } from "./dialogs";
 import { NamePromptModal } from "./NamePromptModal";
+import { NotePickerModal } from "./NotePickerModal";
 import { QuickSwitcher } from "./QuickSwitcher";
 
 const SettingsModal = loadLate(() =>
@@ -35,6 +36,12 @@ export const DialogHost = memo(function DialogHost({
   const isSettingsOpen = useStore(dialogs.settings);
   const name = useStore(dialogs.name);
   const confirmation = useStore(dialogs.confirmation);
+  const note = useStore(dialogs.note);
+  const linkTarget = useStore(dialogs.linkTarget);
+  const otherFiles = useMemo(
+    () => (note ? files.filter(({ path }) => path !== note.except) : []),
+    [files, note],
+  );
   useEffect(() => dialogs.cancelQuestions, [dialogs]);
 
   return (
@@ -51,6 +58,18 @@ export const DialogHost = memo(function DialogHost({
         onClose={() => dialogs.closeFinder("switcher")}
       />
       {isSettingsOpen && <SettingsModal open onClose={dialogs.closeSettings} />}
+      <QuickSwitcher
+        open={note !== null}
+        files={otherFiles}
+        onOpenFile={(path) => dialogs.note.answer(files.find((file) => file.path === path) ?? null)}
+        onClose={() => dialogs.note.answer(null)}
+      />
+      <NotePickerModal
+        open={linkTarget !== null}
+        files={files}
+        onPick={dialogs.linkTarget.answer}
+        onCancel={() => dialogs.linkTarget.answer(null)}
+      />
       {name && (
         <NamePromptModal
           open

@@ -55,6 +55,21 @@ export function DialogStage({ fileCount, onDone }: DialogStageProps) {
       },
     },
     {
+      id: "test:link",
+      name: "Link",
+      category: "Insert",
+      action: async () => onDone?.(`links ${await dialogs.linkTarget.ask(true)}`),
+    },
+    {
+      id: "test:pick",
+      name: "Pick another note",
+      category: "Insert",
+      action: async () => {
+        const note = await dialogs.note.ask({ except: "/study/Psalm 1.md" });
+        onDone?.(`takes ${note?.path}`);
+      },
+    },
+    {
       id: "test:fail",
       name: "Fail",
       category: "App",

@@ -1,5 +1,6 @@
+import type { StudyTreeNode } from "../../shared/study";
 import { Store } from "../stores/store";
-import { type Confirmation, type NameQuestion, PersonRequest } from "./requests";
+import { type Confirmation, type NameQuestion, type NoteQuestion, PersonRequest } from "./requests";
 
 /** The dialogs that find something by what is typed. */
 export type Finder = "palette" | "switcher";
@@ -12,6 +13,10 @@ export class Dialogs {
   readonly settings = new Store(false);
   readonly name = new PersonRequest<NameQuestion, string>();
   readonly confirmation = new PersonRequest<Confirmation, true>();
+  /** A note of the study, picked in the switcher. */
+  readonly note = new PersonRequest<NoteQuestion, StudyTreeNode>();
+  /** The name that a link to a note has to have. There may be no such note yet. */
+  readonly linkTarget = new PersonRequest<true, string>();
 
   openPalette = (): void => this.finder.setState("palette");
 
@@ -31,5 +36,7 @@ export class Dialogs {
     this.closeSettings();
     this.name.answer(null);
     this.confirmation.answer(null);
+    this.note.answer(null);
+    this.linkTarget.answer(null);
   };
 }

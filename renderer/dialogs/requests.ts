@@ -43,3 +43,9 @@ export interface Confirmation {
   /** What the button says that does it. */
   agreeLabel: string;
 }
+
+/** Which note to take. */
+export interface NoteQuestion {
+  /** The path of the one that isn't offered; `null` offers all. */
+  except: string | null;
+}

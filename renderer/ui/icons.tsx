@@ -39,6 +39,14 @@ export function NewNoteIcon(props: IconProps) {
   );
 }
 
+export function PlusIcon(props: IconProps) {
+  return (
+    <LineIcon {...props}>
+      <path d="M12 5.5v13M5.5 12h13" />
+    </LineIcon>
+  );
+}
+
 export function NewFolderIcon(props: IconProps) {
   return (
     <LineIcon {...props}>

@@ -1,0 +1,125 @@
+import { useId, useMemo, useState } from "react";
+import { stripMarkdownExt } from "../../shared/paths";
+import type { StudyTreeNode } from "../../shared/study";
+import { PlusIcon } from "../ui/icons";
+import { folderOf, prepareEntries, type RankedEntry, rankEntries } from "./fuzzy-match";
+import { KeyHints } from "./KeyHints";
+import { Modal } from "./Modal";
+import styles from "./NotePickerModal.module.css";
+import { PickerField } from "./PickerField";
+import { PickerList } from "./PickerList";
+import { useFuzzyListNav } from "./use-fuzzy-list-nav";
+
+const ROW_HEIGHT = 52;
+
+interface NotePickerModalProps {
+  open: boolean;
+  /** The study's notes. */
+  files: readonly StudyTreeNode[];
+  /** Gets the name that the link has to have. There may be no such note yet. */
+  onPick: (name: string) => void;
+  onCancel: () => void;
+}
+
+type NoteRow =
+  | ({ kind: "file" } & RankedEntry<StudyTreeNode>)
+  /** A note that is made when its link is followed. */
+  | { kind: "new"; label: string };
+
+/** Asks which note to link to: one that there is, or a new one by its name. */
+export function NotePickerModal({ open, ...props }: NotePickerModalProps) {
+  return open && <NotePicker {...props} />;
+}
+
+function NotePicker({ files, onPick, onCancel }: Omit<NotePickerModalProps, "open">) {
+  const [query, setQuery] = useState("");
+  const listId = useId();
+  const notes = useMemo(
+    () =>
+      prepareEntries(files, ({ name, path }) => ({
+        label: stripMarkdownExt(name),
+        folder: folderOf(path),
+      })),
+    [files],
+  );
+  const rows = useMemo(() => {
+    const found = rankEntries(notes, query).map((entry): NoteRow => ({ kind: "file", ...entry }));
+    const label = query.trim();
+    const isSame = (row: NoteRow) => row.label.toLowerCase() === label.toLowerCase();
+    return label === "" || found.some(isSame) ? found : [...found, { kind: "new" as const, label }];
+  }, [notes, query]);
+  const pick = ({ label }: NoteRow) => onPick(label);
+  const { cursor, setCursor, hearKey } = useFuzzyListNav(rows, pick);
+
+  return (
+    <Modal
+      open
+      onClose={onCancel}
+      ariaLabel="Link to another note"
+      topPad="18vh"
+      onKeyDown={hearKey}
+    >
+      <h2 className={styles.title}>Link to note</h2>
+      <PickerField
+        placeholder="Search notes…"
+        query={query}
+        onChange={setQuery}
+        listId={listId}
+        current={rows.length > 0 ? cursor : null}
+        className={styles.field}
+      />
+      <PickerList
+        id={listId}
+        label="Notes"
+        items={rows}
+        getKey={rowKey}
+        rowHeight={ROW_HEIGHT}
+        cursor={cursor}
+        onMoveCursor={setCursor}
+        onPick={pick}
+        renderRow={(row) => <NoteRowText row={row} />}
+        emptyText="No matching notes"
+        className={styles.list}
+      />
+      <footer className={styles.footer}>
+        <KeyHints picking="insert" />
+        {rows.length > 0 && (
+          <span className={styles.count}>
+            {rows.length} {rows.length === 1 ? "result" : "results"}
+          </span>
+        )}
+      </footer>
+    </Modal>
+  );
+}
+
+function rowKey(row: NoteRow): string {
+  return row.kind === "file" ? `f:${row.entry.path}` : "new";
+}
+
+function NoteRowText({ row }: { row: NoteRow }) {
+  const isNew = row.kind === "new";
+  return (
+    <>
+      <span className={styles.glyph} aria-hidden="true">
+        {isNew ? <PlusIcon size={14} /> : "¶"}
+      </span>
+      <span className={styles.text}>
+        <span className={styles.label}>
+          {isNew ? (
+            <>
+              Link to new note “<span className={styles.name}>{row.label}</span>”
+            </>
+          ) : (
+            row.label
+          )}
+        </span>
+        {isNew ? (
+          <span className={styles.hint}>Adds a link; the note is created when you open it.</span>
+        ) : (
+          row.folder && <span className={styles.folder}>{row.folder}</span>
+        )}
+      </span>
+    </>
+  );
+}
