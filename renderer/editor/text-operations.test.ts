@@ -15,6 +15,7 @@ type Operation = (state: EditorState) => TransactionSpec;
 
 const bold: Operation = (state) => wrapSelection(state, "**", "**", "bold");
 const bullet: Operation = (state) => togglePrefix(state, "- ");
+const task: Operation = (state) => togglePrefix(state, "- [ ] ");
 const heading: Operation = (state) => cyclePrefix(state, ["# ", "## "]);
 const onlyHeading: Operation = (state) => cyclePrefix(state, ["# "]);
 const divider: Operation = (state) => insertBlock(state, "---\n", 4);
@@ -33,11 +34,22 @@ test.each<[string, Operation, string, string]>([
   ["stays on its line", bullet, "-‸ a", "‸a"],
   ["takes in the line where a selection ends", bullet, "«a\n»b", "- a\n- ‸b"],
 
+  [
+    "takes the place of another list mark",
+    task,
+    "«- a\n  3. b\n- [x] c\nd»",
+    "- [ ] a\n  - [ ] b\n- [x] c\n- [ ] d‸",
+  ],
+  ["knows a list mark in its other forms", bullet, "«* a\n  + b»", "a\n  b‸"],
+  ["makes a task a plain item", bullet, "- [x] a‸", "- a‸"],
+  ["leaves a list mark in a quote", (s) => togglePrefix(s, "> "), "- a‸", "> - a‸"],
+
   ["takes the first prefix", heading, "‸a", "# ‸a"],
   ["takes the next prefix", heading, "# a‸", "## a‸"],
   ["takes no prefix after the last", heading, "## a‸", "a‸"],
   ["goes behind a new prefix", heading, "#‸ a", "## ‸a"],
-  ["knows only the prefixes of the list", onlyHeading, "## a‸", "# ## a‸"],
+  ["takes the place of another level", onlyHeading, "### a‸", "# a‸"],
+  ["takes away the level that a line has", onlyHeading, "# a‸", "a‸"],
 
   ["adds a block behind text", divider, "one‸\ntwo", "one\n\n---\n‸\n\n\ntwo"],
   ["adds a block before text", divider, "‸one", "---\n‸\n\none"],

@@ -47,34 +47,60 @@ export function wrapSelection(
   };
 }
 
-/** Adds the prefix to the selected lines that lack it. When none does, all lose it. */
+/**
+ * Adds the prefix to the selected lines that lack it. When none does, all lose it. A list mark takes
+ * the place of the one that a line has.
+ */
 export function togglePrefix(state: EditorState, prefix: string): TransactionSpec {
   const { from, to, head } = state.selection.main;
-  const lines = linesBetween(state, from, to);
-  const isRemoved = lines.every(({ text }) => text.startsWith(prefix));
+  const marks = linesBetween(state, from, to).map((line) => findMark(line, prefix));
+  const isRemoved = marks.every(({ isSame }) => isSame);
   const changes = state.changes(
     isRemoved
-      ? lines.map(({ from }) => ({ from, to: from + prefix.length }))
-      : lines
-          .filter(({ text }) => !text.startsWith(prefix))
-          .map(({ from }) => ({ from, insert: prefix })),
+      ? marks.map(({ from, to }) => ({ from, to }))
+      : marks.filter(({ isSame }) => !isSame).map(({ from, to }) => ({ from, to, insert: prefix })),
   );
   // It stays before the same character, as a new prefix at its place pushes it along.
   return { changes, selection: { anchor: changes.mapPos(head, 1) } };
 }
 
-/** Gives the selection's first line the prefix that follows its own in the list; after the last, none. */
+/**
+ * Gives the selection's first line the prefix that follows its own in the list; after the last, none.
+ * A heading level that isn't in the list gives way to the first one.
+ */
 export function cyclePrefix(state: EditorState, prefixes: readonly string[]): TransactionSpec {
   const { from, head } = state.selection.main;
   const line = state.doc.lineAt(from);
   const place = prefixes.findIndex((prefix) => line.text.startsWith(prefix));
-  const old = prefixes[place] ?? "";
+  const old = findMark(line, prefixes[Math.max(place, 0)] ?? "");
   const next = prefixes[place + 1] ?? "";
-  const shifted = head + next.length - old.length;
+  const shifted = head + next.length - (old.to - old.from);
   return {
-    changes: { from: line.from, to: line.from + old.length, insert: next },
-    selection: { anchor: Math.max(line.from + next.length, shifted) },
+    changes: { from: old.from, to: old.to, insert: next },
+    selection: { anchor: Math.max(old.from + next.length, shifted) },
   };
+}
+
+const HEADING_RE = /^#{1,6} /;
+const LIST_MARK_RE = /^\s*([-*+] (?:\[[ x]\] )?|\d{1,9}[.)] )/i;
+
+/** What a prefix would take the place of in a line, and whether that says the same. */
+function findMark(
+  { from, text }: Line,
+  prefix: string,
+): { from: number; to: number; isSame: boolean } {
+  if (HEADING_RE.test(prefix)) {
+    const [level = ""] = HEADING_RE.exec(text) ?? [];
+    return { from, to: from + level.length, isSame: level === prefix };
+  }
+  const [indented = "", mark = ""] = (LIST_MARK_RE.test(prefix) && LIST_MARK_RE.exec(text)) || [];
+  if (mark) {
+    const usual = mark.replace(/^[*+]/, "-").replace(/^\d+./, "1.").replace(/x/i, " ");
+    const to = from + indented.length;
+    return { from: to - mark.length, to, isSame: usual === prefix };
+  }
+  const isSame = text.startsWith(prefix);
+  return { from, to: from + (isSame ? prefix.length : 0), isSame };
 }
 
 /** Puts a text on lines of its own, with the caret at an offset in it: as a rule behind it. */
