@@ -4,11 +4,12 @@ import {
   markdown,
 } from "@codemirror/lang-markdown";
 import { syntaxTree } from "@codemirror/language";
-import { type EditorState, Prec } from "@codemirror/state";
+import { type EditorState, type Extension, Prec } from "@codemirror/state";
 import { keymap } from "@codemirror/view";
 import { styleTags, Tag, tags } from "@lezer/highlight";
 import { GFM, type MarkdownConfig } from "@lezer/markdown";
 import { isFullOfMarks } from "../../shared/markdown-text";
+import { isTableSeparatorLine, looksLikeTableRow } from "../reading/table";
 
 /** The marks of list items, apart from the other marks. */
 export const listMark = Tag.define(tags.processingInstruction);
@@ -29,6 +30,7 @@ const CLOSING_BRACKET = 93;
 
 /** Quotes and lists within each other. */
 const MAX_DEPTH = 50;
+const TOP_LEVEL = 1;
 
 /** They go before the library's own, which take the square of the length of what these deal with. */
 const QUICK_RULES: MarkdownConfig = {
@@ -88,20 +90,51 @@ const NOTE_DIALECT: MarkdownConfig = {
   props: [styleTags({ ListMark: listMark })],
 };
 
+/**
+ * Live preview draws tables as grids and needs no more of them than their place. A letter in a table
+ * has the parser read all of it again: with 200 rows that took half of the time that a key has.
+ */
+const TABLES_IN_ONE_PIECE: MarkdownConfig = {
+  parseBlock: [
+    {
+      name: "WholeTable",
+      before: "IndentedCode",
+      parse(context, line) {
+        const isTable =
+          context.depth === TOP_LEVEL &&
+          looksLikeTableRow(line.text) &&
+          isTableSeparatorLine(context.peekLine());
+        if (!isTable) return false;
+        const from = context.lineStart;
+        let to = from;
+        do to = context.lineStart + line.text.length;
+        while (context.nextLine() && looksLikeTableRow(line.text));
+        context.addElement(context.elt("Table", from, to));
+        return true;
+      },
+    },
+  ],
+};
+
 /** The notes' Markdown. Enter goes on with a list or quote, and ends it on an empty item. */
-export const noteMarkdown = [
-  markdown({
-    extensions: [GFM, NOTE_DIALECT, QUICK_RULES],
-    completeHTMLTags: false,
-    addKeymap: false,
-  }),
-  Prec.high(
-    keymap.of([
-      { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
-      { key: "Backspace", run: deleteMarkupBackward },
-    ]),
-  ),
-];
+export const noteMarkdown = makeMarkdown([]);
+export const livePreviewMarkdown = makeMarkdown([TABLES_IN_ONE_PIECE]);
+
+function makeMarkdown(rules: MarkdownConfig[]): Extension {
+  return [
+    markdown({
+      extensions: [GFM, NOTE_DIALECT, QUICK_RULES, ...rules],
+      completeHTMLTags: false,
+      addKeymap: false,
+    }),
+    Prec.high(
+      keymap.of([
+        { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
+        { key: "Backspace", run: deleteMarkupBackward },
+      ]),
+    ),
+  ];
+}
 
 /** Whether the character before a position belongs to code. */
 export function posInsideCode(state: EditorState, position: number): boolean {

@@ -28,6 +28,7 @@ export function looksLikeTableRow(line: string): boolean {
 export function isTableSeparatorLine(line: string): boolean {
   return (
     line.includes("|") &&
+    !/[^-:|\s]/.test(line) && // which tells at once for the rows that hold words
     trimBars(line)
       .split("|")
       .every((cell) => /^\s*:?-{3,}:?\s*$/.test(cell))
