@@ -1,0 +1,52 @@
+import { type EditorView, ViewPlugin } from "@codemirror/view";
+
+/** Words of a note that something is to take the place of, once that is there. */
+export interface HeldPassage {
+  text: string;
+  /** Tells `false` when the words have changed meanwhile, or their editor has gone. They stay then. */
+  replace(text: string): boolean;
+  /** Nothing will take their place any more. */
+  release(): void;
+}
+
+/** Carries held passages through all changes of the text. */
+export const heldPassages = ViewPlugin.define(() => {
+  const ranges = new Set<{ from: number; to: number }>();
+  return {
+    ranges,
+    update({ changes, docChanged }) {
+      if (!docChanged) return;
+      for (const range of ranges) {
+        range.from = changes.mapPos(range.from, 1);
+        range.to = Math.max(changes.mapPos(range.to, -1), range.from);
+      }
+    },
+    destroy: () => ranges.clear(),
+  };
+});
+
+/** Holds on to the selected words; `null` when there are none. */
+export function holdSelection(view: EditorView): HeldPassage | null {
+  const { from, to, empty } = view.state.selection.main;
+  if (empty) return null;
+  const text = view.state.sliceDoc(from, to);
+  const range = { from, to };
+  const ranges = view.plugin(heldPassages)?.ranges;
+  ranges?.add(range);
+  return {
+    text,
+    replace(replacement) {
+      const { from, to } = range;
+      if (!ranges?.delete(range) || view.state.sliceDoc(from, to) !== text) return false;
+      const { main } = view.state.selection;
+      const isSelected = main.from === from && main.to === to;
+      const insert = view.state.toText(replacement);
+      view.dispatch({
+        changes: { from, to, insert },
+        selection: isSelected ? { anchor: from + insert.length } : undefined,
+      });
+      return true;
+    },
+    release: () => void ranges?.delete(range),
+  };
+}
