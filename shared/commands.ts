@@ -24,7 +24,16 @@ export interface Command {
 }
 
 type CommandCategory =
-  "Navigate" | "File" | "Insert" | "View" | "Topics" | "App" | "Library" | "Study" | "Note";
+  | "Navigate"
+  | "File"
+  | "Insert"
+  | "Format"
+  | "View"
+  | "Topics"
+  | "App"
+  | "Library"
+  | "Study"
+  | "Note";
 
 /** Every command, in the order of the palette. */
 const TABLE = [
@@ -149,6 +158,13 @@ const TABLE = [
     menuLabel: "Check for Updates",
   },
   { id: "study:close", name: "Close study", category: "Study" },
+  { id: "navigate:random-note", name: "Open random note", category: "Navigate" },
+  {
+    id: "note-composer:extract-selection",
+    name: "Move selection to new note",
+    category: "Note",
+  },
+  { id: "note-composer:merge-note", name: "Insert another note here", category: "Note" },
 ] as const satisfies readonly Command[];
 
 export type CommandId = (typeof TABLE)[number]["id"];

@@ -5,6 +5,7 @@ import type { NoteViews } from "../../note-pane/note-views";
 import type { OpenNotes } from "../../notes/open-notes";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
+import type { createComposer } from "../actions/composer";
 import type { Opening } from "../actions/opening";
 import type { Study } from "../study/study";
 import type { CommandAction, CommandActions } from "./commands";
@@ -20,6 +21,10 @@ interface CommandDeps {
     handleOpenBible(): Promise<void>;
     handleOpenReaderSideBySide(): Promise<void>;
   };
+  composer: Pick<
+    ReturnType<typeof createComposer>,
+    "handleMoveSelectionToNewNote" | "handleInsertAnotherNoteHere" | "handleOpenRandomNote"
+  >;
   notes: Pick<OpenNotes, "flushSave">;
   opening: Pick<
     Opening,
@@ -39,7 +44,8 @@ interface CommandDeps {
 
 /** What each command does, and when it can. */
 export function createCommandActions(deps: CommandDeps): CommandActions {
-  const { dialogs, files, fileActions, chapters, notes, opening, views, workspace, study } = deps;
+  const { dialogs, files, fileActions, chapters, composer, notes, opening, views } = deps;
+  const { workspace, study } = deps;
   const focusedGroup = () => workspace.getState().activeGroupId;
   const focusedEditor = () => views.editorOf(focusedGroup());
   const search: CommandAction = {
@@ -92,5 +98,8 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
     ),
     "app:open-settings": { run: dialogs.openSettings },
     "study:close": { run: study.handleCloseStudy },
+    "navigate:random-note": { run: composer.handleOpenRandomNote },
+    "note-composer:extract-selection": { run: composer.handleMoveSelectionToNewNote },
+    "note-composer:merge-note": { run: composer.handleInsertAnotherNoteHere },
   };
 }

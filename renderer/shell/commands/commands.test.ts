@@ -39,6 +39,11 @@ function openMenu() {
       handleOpenBible: note("Bible"),
       handleOpenReaderSideBySide: note("Bible beside it"),
     },
+    composer: {
+      handleMoveSelectionToNewNote: note("move the selection"),
+      handleInsertAnotherNoteHere: note("insert a note"),
+      handleOpenRandomNote: note("random note"),
+    },
     notes: { flushSave: note("save") },
     opening: {
       handleCloseTab: async (_groupId, path) => void done.push(`close ${path}`),
