@@ -14,10 +14,13 @@ import { dividerDecorationPlugin } from "./dividers";
 import { droppedVerses } from "./dropped-verses";
 import { makeFormattingKeymap } from "./formatting-keys";
 import { frontmatterGuard, frontmatterHidePlugin } from "./frontmatter";
+import { heldPassages } from "./held-passages";
 import { headingMarkHidePlugin, underlineDecorationPlugin } from "./hidden-marks";
 import type { Holder } from "./holder";
 import { marginsAsText } from "./margins";
-import { noteMarkdown } from "./markdown";
+import { livePreviewMarkdown, noteMarkdown } from "./markdown";
+import { followSelection } from "./SelectionToolbar";
+import { slashCommandPlugin } from "./slash/slash-trigger";
 import {
   closeBracketsBesideTypography,
   smartTypographyFilter,
@@ -37,6 +40,9 @@ interface EditorInputs {
   bibleParser: Holder<BibleRefParser | null>;
   onOpenWikilink: Holder<OpenWikilink>;
   onCycleViewMode: Holder<(() => void) | undefined>;
+  onSlashUpdate: Parameters<typeof slashCommandPlugin>[0];
+  onSlashMove: Parameters<typeof slashCommandPlugin>[1];
+  onSelectionMove: Parameters<typeof followSelection>[0];
 }
 
 /** All that makes a text field a note editor. The order counts: for keys and filters too. */
@@ -50,7 +56,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     closeBracketsBesideTypography(smartTypography),
     // Before a list goes on: "- - -" is a divider too.
     Prec.highest(keymap.of([{ key: "Enter", run: startLineBelowRule(smartTypography) }])),
-    placeholder("Just start writing…"),
+    placeholder("Type / to open the command menu, or just start writing…"),
     keymap.of([
       {
         key: "Mod-e",
@@ -68,7 +74,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     ]),
     search({ top: true }),
     EditorState.phrases.of(FIND_PANEL_WORDS),
-    noteMarkdown,
+    sourceMode ? noteMarkdown : livePreviewMarkdown,
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     wikilinkDecorationPlugin(!sourceMode),
@@ -84,6 +90,9 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
           underlineDecorationPlugin,
           dividerDecorationPlugin(),
         ],
+    slashCommandPlugin(inputs.onSlashUpdate, inputs.onSlashMove),
+    followSelection(inputs.onSelectionMove),
+    heldPassages,
     makeWikilinkClickHandler(onOpenWikilink),
     droppedVerses,
     EditorView.contentAttributes.of({ "aria-label": "Note text" }),

@@ -13,6 +13,9 @@ function open(marked: string, smartTypography = { current: true }): EditorState 
     bibleParser: { current: null },
     onOpenWikilink: { current() {} },
     onCycleViewMode: { current: undefined },
+    onSlashUpdate: { current() {} },
+    onSlashMove: { current() {} },
+    onSelectionMove: { current() {} },
   };
   return readMarkedText(marked, editorExtensions(false, inputs));
 }

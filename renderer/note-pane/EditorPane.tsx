@@ -198,6 +198,8 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
             {...editorSettings}
             onOpenWikilink={(link, { newTab }) => inputs.onOpenWikilink(groupId, link, newTab)}
             onCycleViewMode={views.handleCycleViewMode}
+            slashCommands={inputs.slashCommands}
+            noteActions={isFocused ? inputs.noteActions : undefined}
           />
         )}
       </div>

@@ -1,5 +1,7 @@
 import type { TabPath } from "../../shared/workspace";
+import type { NoteActions } from "../editor/note-actions";
 import type { OpenNotes } from "../notes/open-notes";
+import type { AppCommand } from "../ui/app-command";
 import type { NoteViews } from "./note-views";
 import type { SaveProblemActions } from "./SaveProblemBar";
 
@@ -9,6 +11,9 @@ export interface NoteInputs {
   views: NoteViews;
   saveProblemActions: SaveProblemActions;
   getStudyPath: () => string;
+  /** What "/" offers in a note. */
+  slashCommands: readonly AppCommand[];
+  noteActions: NoteActions;
   onOpenWikilink: (groupId: string, link: string, newTab: boolean) => void;
   /** Renames a note. What fails has been reported when it fails here. */
   onRenameFile: (path: TabPath, newName: string) => Promise<void>;

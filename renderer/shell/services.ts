@@ -25,10 +25,12 @@ import { createWikiLinks } from "./actions/wiki-links";
 import { followActiveTopic } from "./active-topic";
 import { createCommandActions } from "./commands/actions";
 import { createCommands } from "./commands/commands";
+import { createSlashCommands } from "./commands/slash-commands";
 import { FileOrderKeeper } from "./file-order/file-order-keeper";
 import { createGraph } from "./graph";
 import type { LayoutActions } from "./layout/StudyLayout";
 import type { NavigationDeps } from "./navigation";
+import { createNoteComposer } from "./note-composer";
 import type { OutsideInputsDeps } from "./outside-inputs";
 import { createScripture } from "./scripture";
 import { LinkIndexStore } from "./study/link-index";
@@ -141,8 +143,20 @@ export const layoutActions: LayoutActions = {
 
 const focusedGroup = () => workspace.getState().activeGroupId;
 
+const composer = createNoteComposer({
+  backEnd: api.study,
+  workspace,
+  study,
+  studyNotes,
+  notes,
+  opening,
+  views,
+  dialogs,
+});
+
 export const commands = createCommands(
   createCommandActions({
+    composer,
     dialogs,
     files,
     fileActions,
@@ -156,6 +170,14 @@ export const commands = createCommands(
   }),
   () => study.getState().root !== null,
 );
+
+export const slashCommands = createSlashCommands({
+  listed: commands.listed,
+  getEditor: () => views.editorOf(focusedGroup()),
+  pickLinkTarget: () => dialogs.linkTarget.ask(true),
+  showBiblePanel: () => opening.handleSelectPanel("bible"),
+  notify: pushToast,
+});
 
 /** Opens a note that was found by typing, which goes on there. */
 export async function openFoundFile(path: string): Promise<void> {
@@ -253,6 +275,8 @@ export const paneInputs: PaneInputs = {
     views,
     saveProblemActions: createSaveProblemActions(api.study, notes),
     getStudyPath: () => study.getState().root?.path ?? "",
+    slashCommands,
+    noteActions: composer.noteActions,
     onOpenWikilink: wikiLinks.handleOpenWikilink,
     onRenameFile: fileActions.handleRenameFile,
     onRestored: (groupId) => workspace.dispatch({ type: "CLEAR_PENDING_RESTORE", groupId }),

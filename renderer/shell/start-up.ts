@@ -1,6 +1,7 @@
 import { api } from "../api";
 import { onLastWords } from "../stores/last-words";
 import { connectMenu } from "./commands/menu";
+import { applySlashCommand } from "./commands/slash-commands";
 import { offerLastWords } from "./last-words-offers";
 import { followNavigation } from "./navigation";
 import { followOutsideInputs } from "./outside-inputs";
@@ -16,6 +17,7 @@ import {
   opening,
   outsideInputs,
   recents,
+  slashCommands,
   study,
   studyNotes,
   views,
@@ -72,6 +74,7 @@ export function startUp(): () => void {
   );
   void checkWhatsNew(api.app, api.updater).catch(() => {}); // the next start asks again
   endings.push(
+    api.study.onApplySlashCommand((id) => applySlashCommand(slashCommands, id)),
     onLastWords(study.sayLastWords),
     onLastWords(fileOrder.sayLastWords),
     followOutsideInputs(outsideInputs),

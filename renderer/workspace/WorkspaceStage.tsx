@@ -101,6 +101,12 @@ function makeInputs(
       views: new NoteViews(),
       saveProblemActions: createSaveProblemActions({ saveBytesDialog: async () => null }, notes),
       getStudyPath: () => "/",
+      slashCommands: [],
+      noteActions: {
+        onMoveSelectionToNewNote() {},
+        onInsertAnotherNoteHere() {},
+        onLinkSelectionToNote() {},
+      },
       onOpenWikilink: (_groupId, link) => onAsked?.("link", link),
       onRenameFile: async (path, name) => void (await notes.renameFile(path, name)),
       onRestored: (groupId) => dispatch({ type: "CLEAR_PENDING_RESTORE", groupId }),

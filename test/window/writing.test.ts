@@ -355,3 +355,46 @@ test("the keyboard stays where the person has put it while a note is read", asyn
   await keys.type("Kinsman");
   await expectFile("Kinsman", "Boaz");
 });
+
+test("a table is made and filled from the keyboard, while a row comes in from elsewhere", async () => {
+  const { page, path, keys, editor, read, expectFile } = await openRuth("Kin\n", { panes: 2 });
+  await page.setViewportSize({ width: 1000, height: 400 }); // the menu has no room below
+  await keys.type("/tab");
+  await keys.press("Enter");
+  await keys.press("Backspace"); // from below into the last cell
+  await keys.type("Moab");
+  await keys.press("Shift+Tab");
+  await keys.press("Shift+Tab");
+  await expect.poll(read, PATIENTLY).toContain("Moab");
+  await writeFile(path, (await read()).replace("|  |  | Moab", "| Boaz |  |  |\n|  |  | Moab"));
+  await editor.nth(1).getByText("Boaz").waitFor();
+  await keys.type("Ruth");
+  for (let i = 0; i < 3; i++) await keys.press("Tab");
+  await keys.type("Naomi");
+  const rows = ["| Boaz |  |  |", "| Ruth |  | Moab |", "| Naomi |  |  |"].join("\n");
+  await expectFile(`Kin\n| Column 1 | Column 2 | Column 3 |\n| --- | --- | --- |\n${rows}\n\n`);
+});
+
+test("a passage moves into a note of its own, and its link leads there", async () => {
+  const { page, keys, expectFile } = await openRuth("See: the kinsman");
+  for (let i = 0; i < 2; i++) await keys.press("Control+Shift+ArrowLeft");
+  const toolbar = page.getByRole("toolbar", { name: "Selection actions" });
+  await toolbar.getByRole("button", { name: "Move to new note" }).click();
+  await page.getByRole("dialog", { name: "Name the new note" }).waitFor();
+  await keys.type("Boaz");
+  await keys.press("Enter");
+  await page.getByText("Extracted into Boaz").waitFor();
+  await keys.type(".");
+  await expectFile("See: [[Boaz]].");
+  await expectFile("the kinsman", "Boaz");
+  await page.locator(".cm-wikilink").click();
+  await page.getByRole("tab", { name: "Boaz", selected: true }).waitFor();
+  await page.locator(".cm-focused", { hasText: "the kinsman" }).waitFor();
+
+  await keys.press("Control+p");
+  await keys.type("insert another");
+  await keys.press("Enter");
+  await page.getByRole("option", { name: "Ruth" }).waitFor();
+  await keys.press("Enter");
+  await expectFile("\n\nSee: [[Boaz]].\n\nthe kinsman", "Boaz");
+});

@@ -1,0 +1,283 @@
+import { isAiSlashCommandId } from "../../../shared/ai/slash-commands";
+import type { EditorHandle } from "../../editor/editor-handle";
+import type { AppCommand } from "../../ui/app-command";
+import type { Toast } from "../../ui/toasts";
+
+interface SlashDeps {
+  /** The window's commands: those that are marked for it come first. */
+  listed: readonly AppCommand[];
+  /** The focused pane's editor. Each command asks when it runs. */
+  getEditor: () => EditorHandle | null;
+  /** Asks for the name of a note to link to; `null` when the person gives none. */
+  pickLinkTarget: () => Promise<string | null>;
+  showBiblePanel: () => void;
+  notify: (toast: Omit<Toast, "id">) => void;
+}
+
+const EMPTY_TABLE = [
+  "| Column 1 | Column 2 | Column 3 |",
+  "| --- | --- | --- |",
+  "|  |  |  |",
+  "",
+].join("\n");
+
+/** What "/" offers in a note. Without an editor most of it does nothing. */
+export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
+  const { listed, getEditor, pickLinkTarget, showBiblePanel, notify } = deps;
+  const withEditor = (edit: (editor: EditorHandle) => unknown) => () => {
+    const editor = getEditor();
+    return editor && edit(editor);
+  };
+  const setHeading = (prefix: string) => withEditor((editor) => editor.cyclePrefix([prefix]));
+  const toggle = (prefix: string) => withEditor((editor) => editor.togglePrefix(prefix));
+  const wrap = (before: string, after: string, placeholder: string) =>
+    withEditor((editor) => editor.wrapSelection(before, after, placeholder));
+  const insertBlock = (text: string, caretOffset?: number) =>
+    withEditor((editor) => editor.insertBlock(text, caretOffset));
+  const insert = (text: string) => withEditor((editor) => editor.insertAtCursor(text));
+  /** The caret goes to the end of the title line. */
+  const insertCallout = (type: string) => {
+    const title = `> [!${type}] `;
+    return insertBlock(`${title}\n> `, title.length);
+  };
+
+  return [
+    ...listed.filter(({ slash }) => slash),
+    {
+      id: "slash:heading-1",
+      name: "Heading 1",
+      description: "Large section title",
+      category: "Format",
+      action: setHeading("# "),
+    },
+    {
+      id: "slash:heading-2",
+      name: "Heading 2",
+      description: "Medium section title",
+      category: "Format",
+      action: setHeading("## "),
+    },
+    {
+      id: "slash:heading-3",
+      name: "Heading 3",
+      description: "Small section title",
+      category: "Format",
+      action: setHeading("### "),
+    },
+    {
+      id: "slash:heading-4",
+      name: "Heading 4",
+      description: "Sub-heading",
+      category: "Format",
+      action: setHeading("#### "),
+    },
+    {
+      id: "slash:heading-5",
+      name: "Heading 5",
+      description: "Smaller sub-heading",
+      category: "Format",
+      action: setHeading("##### "),
+    },
+    {
+      id: "slash:heading-6",
+      name: "Heading 6",
+      description: "Smallest heading level",
+      category: "Format",
+      action: setHeading("###### "),
+    },
+    {
+      id: "slash:bold",
+      name: "Bold",
+      description: "Make selected text bold",
+      category: "Format",
+      action: wrap("**", "**", "bold"),
+    },
+    {
+      id: "slash:italic",
+      name: "Italic",
+      description: "Emphasise selected text",
+      category: "Format",
+      action: wrap("*", "*", "italic"),
+    },
+    {
+      id: "slash:highlight",
+      name: "Highlight",
+      description: "Mark text with a highlight",
+      category: "Format",
+      action: wrap("==", "==", "highlight"),
+    },
+    {
+      id: "slash:strikethrough",
+      name: "Strikethrough",
+      description: "Cross out selected text",
+      category: "Format",
+      action: wrap("~~", "~~", "strike"),
+    },
+    {
+      id: "slash:inline-code",
+      name: "Inline code",
+      description: "Monospaced inline code span",
+      category: "Format",
+      action: wrap("`", "`", "code"),
+    },
+    {
+      id: "slash:code-block",
+      name: "Code block",
+      description: "Fenced code block",
+      category: "Insert",
+      action: insertBlock("```\n\n```"),
+    },
+    {
+      id: "slash:bullet-list",
+      name: "Bullet list",
+      description: "Start a bulleted list",
+      category: "Format",
+      action: toggle("- "),
+    },
+    {
+      id: "slash:numbered-list",
+      name: "Numbered list",
+      description: "Start an ordered list",
+      category: "Format",
+      action: toggle("1. "),
+    },
+    {
+      id: "slash:task-list",
+      name: "Task list",
+      description: "Checkable to-do items",
+      category: "Format",
+      action: toggle("- [ ] "),
+    },
+    {
+      id: "slash:quote",
+      name: "Quote",
+      description: "Block quotation",
+      category: "Format",
+      action: toggle("> "),
+    },
+    {
+      id: "slash:callout-note",
+      name: "Note block",
+      description: "Inline note with a title",
+      category: "Insert",
+      action: insertCallout("note"),
+    },
+    {
+      id: "slash:callout-insight",
+      name: "Insight",
+      description: "Highlighted observation or tip",
+      category: "Insert",
+      action: insertCallout("tip"),
+    },
+    {
+      id: "slash:callout-important",
+      name: "Important",
+      description: "Emphasised note that demands attention",
+      category: "Insert",
+      action: insertCallout("important"),
+    },
+    {
+      id: "slash:callout-quote",
+      name: "Quote block",
+      description: "Attributed quotation or citation",
+      category: "Insert",
+      action: insertCallout("quote"),
+    },
+    {
+      id: "slash:divider",
+      name: "Divider",
+      description: "Horizontal rule",
+      category: "Insert",
+      action: insertBlock("---\n"),
+    },
+    {
+      id: "slash:link",
+      name: "Link",
+      description: "Insert a web link",
+      category: "Insert",
+      action: wrap("[", "](https://)", "link text"),
+    },
+    {
+      id: "slash:wikilink",
+      name: "Link to note",
+      description: "Pick another note to link to",
+      category: "Insert",
+      action: withEditor(async (editor) => {
+        const name = await pickLinkTarget();
+        if (name !== null) editor.insertAtCursor(`[[${name}]]`);
+      }),
+    },
+    {
+      id: "slash:table",
+      name: "Table",
+      description: "Insert a Markdown table",
+      category: "Insert",
+      action: insertBlock(EMPTY_TABLE),
+    },
+    {
+      id: "slash:footnote",
+      name: "Footnote",
+      description: "Insert a footnote reference and definition",
+      category: "Insert",
+      action: insert("[^1]\n\n[^1]: footnote text"),
+    },
+    {
+      id: "slash:math-block",
+      name: "Math block",
+      description: "Display math equation ($$…$$)",
+      category: "Insert",
+      action: insertBlock("$$\n\n$$"),
+    },
+    {
+      id: "slash:inline-math",
+      name: "Inline math",
+      description: "Inline math expression ($…$)",
+      category: "Insert",
+      action: wrap("$", "$", "x"),
+    },
+    {
+      id: "slash:tag",
+      name: "Tag",
+      description: "Insert a #tag",
+      category: "Insert",
+      action: insert("#tag"),
+    },
+    {
+      id: "slash:comment",
+      name: "Comment",
+      description: "Hidden note (%%comment%%)",
+      category: "Insert",
+      action: wrap("%%", "%%", "comment"),
+    },
+    {
+      id: "slash:insert-bible-ref",
+      name: "Insert Bible reference",
+      description: "Open the Bible picker",
+      category: "Insert",
+      action: showBiblePanel,
+    },
+    {
+      id: "slash:insert-today",
+      name: "Insert today's date",
+      description: "Today in ISO format",
+      category: "Insert",
+      action() {
+        const today = formatDate(new Date());
+        const editor = getEditor();
+        if (editor) editor.insertAtCursor(today);
+        else notify({ kind: "info", message: today });
+      },
+    },
+  ];
+}
+
+/** Runs what the assistant asks for, if that is something it may. */
+export function applySlashCommand(commands: readonly AppCommand[], id: string): void {
+  if (isAiSlashCommandId(id)) void commands.find((command) => command.id === id)?.action();
+}
+
+function formatDate(date: Date): string {
+  const month = `${date.getMonth() + 1}`.padStart(2, "0");
+  const day = `${date.getDate()}`.padStart(2, "0");
+  return `${date.getFullYear()}-${month}-${day}`;
+}
