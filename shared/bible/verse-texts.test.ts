@@ -12,6 +12,9 @@ const verse = { book: "John", chapter: 3, verse: 16 };
 test.each([
   [{ ...verse, endVerse: 16 }, "John 3:16"],
   [{ ...verse, endVerse: 18 }, "John 3:16-18"],
+  [{ ...verse, endChapter: 3, endVerse: 18 }, "John 3:16-18"],
+  [{ ...verse, endChapter: 4, endVerse: 2 }, "John 3:16-4:2"],
+  [{ ...verse, endChapter: 4, endVerse: 16 }, "John 3:16-4:16"],
 ])("writes %j as %s", (ref, spec) => {
   expect(formatVerseSpec(ref)).toBe(spec);
 });

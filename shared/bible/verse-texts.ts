@@ -4,7 +4,7 @@ import type { PlainVerse, VerseRef } from "./records";
 /** A topic's name takes no more of a file name than this. */
 const TOPIC_SEGMENT_LIMIT = 60;
 
-/** How a verse or range is written in links, front matter and highlights: "John 3:16-18". */
+/** How a verse or range is written in links, front matter and highlights: "John 3:16-18", "John 3:16-4:2". */
 export function formatVerseSpec(ref: VerseRef): string {
   return formatWith(":", ref);
 }
@@ -59,7 +59,9 @@ export function composeVerseNoteSeed(
   ].join("\n");
 }
 
-function formatWith(mark: string, { book, chapter, verse, endVerse }: VerseRef): string {
-  const range = endVerse && endVerse !== verse ? `-${endVerse}` : "";
-  return `${book} ${chapter}${mark}${verse}${range}`;
+function formatWith(mark: string, ref: VerseRef): string {
+  const { book, chapter, verse, endChapter = chapter, endVerse } = ref;
+  const start = `${book} ${chapter}${mark}${verse}`;
+  if (endVerse && endChapter !== chapter) return `${start}-${endChapter}${mark}${endVerse}`;
+  return endVerse && endVerse !== verse ? `${start}-${endVerse}` : start;
 }
