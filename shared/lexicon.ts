@@ -21,3 +21,9 @@ export interface LexiconInfo {
   ready: true;
   entryCount: number;
 }
+
+/** Strong's number in its usual form: "h430" is "H0430". Any other text stays as it is. */
+export function padStrongId(id: string): string {
+  const [, letter = "", digits = ""] = /^([HG])0*(\d+)$/i.exec(id) ?? [];
+  return letter === "" ? id : letter.toUpperCase() + digits.padStart(4, "0");
+}

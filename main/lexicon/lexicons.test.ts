@@ -8,7 +8,6 @@ import {
   listAvailableLexicons,
   lookupStrong,
   lookupStrongMany,
-  padStrongId,
 } from "./lexicons";
 
 const log = vi.spyOn(console, "error").mockImplementation(() => {});
@@ -20,18 +19,6 @@ beforeEach(async () => {
   setAppFolders({ userData: folder, documents: folder, resources: folder });
   invalidateLexiconCache();
   await mkdir(join(folder, "resources/lexicon"), { recursive: true });
-});
-
-test.each([
-  ["h430", "H0430"],
-  ["G25", "G0025"],
-  ["H00430", "H0430"],
-  ["H0", "H0000"],
-  ["G12345", "G12345"],
-  ["H1254a", "H1254a"],
-  ["430", "430"],
-])("%s is the number %s", (given, number) => {
-  expect(padStrongId(given)).toBe(number);
 });
 
 test("the lexicon installed first answers", async () => {

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { LexiconEntry, LexiconInfo } from "../../shared/lexicon";
+import { type LexiconEntry, type LexiconInfo, padStrongId } from "../../shared/lexicon";
 import { isRecord } from "../../shared/settings";
 import { parseRegistryFile, resourcesRoot } from "../library/registry";
 
@@ -46,12 +46,6 @@ export function lookupStrongMany(ids: unknown): Record<string, LexiconEntry> {
       return entry ? [[number, entry]] : [];
     }),
   );
-}
-
-/** Strong's number in its usual form: "h430" is "H0430". Any other text stays as it is. */
-export function padStrongId(id: string): string {
-  const [, letter = "", digits = ""] = /^([HG])0*(\d+)$/i.exec(id) ?? [];
-  return letter === "" ? id : letter.toUpperCase() + digits.padStart(4, "0");
 }
 
 /** `null` when there is no such lexicon, or its file is damaged. */
