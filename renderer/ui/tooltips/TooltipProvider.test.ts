@@ -51,7 +51,12 @@ test("the innermost tip counts, and goes with its target", async () => {
   await tip.waitFor();
   expect(await tip.textContent()).toBe("Close tab");
   expect(await tab.getAttribute("title")).toBeNull();
+  await page.getByText("Quiet").hover();
+  await restWith(page);
+  expect(await tip.count()).toBe(0);
 
+  await button("Close").hover();
+  await tip.waitFor();
   await button("Close").press("a");
   await tip.waitFor({ state: "detached" });
 });

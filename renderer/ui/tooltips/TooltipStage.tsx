@@ -27,6 +27,7 @@ export function TooltipStage() {
             <button type="button" title="Close tab" onKeyDown={() => setIsOpen(false)}>
               Close
             </button>
+            <span data-tooltip="">Quiet</span>
           </fieldset>
         )}
         <button type="button" aria-label="Only a name">

@@ -2,7 +2,10 @@ import { type Box, isTipPlacement, type TipPlacement } from "./placement";
 
 const SHOW_DELAY_MS = 200;
 
-/** What to show beside an element, which asks for it with `title` or `data-tooltip`. */
+/**
+ * What to show beside an element, which asks for it with `title` or `data-tooltip`. An empty
+ * `data-tooltip` keeps the tip of what is around it away.
+ */
 export interface Tip {
   text: string;
   target: Box;
@@ -33,7 +36,9 @@ export function followTips(show: (tip: Tip | null) => void): () => void {
   }
 
   function findTarget(place: EventTarget | null): Element | null {
-    return ancestorsOf(place).find((it) => takenTitles.has(it) || tipText(it) !== "") ?? null;
+    const isTarget = (it: Element) =>
+      takenTitles.has(it) || it.hasAttribute("data-tooltip") || tipText(it) !== "";
+    return ancestorsOf(place).find(isTarget) ?? null;
   }
 
   function enter(event: MouseEvent): void {
@@ -51,6 +56,7 @@ export function followTips(show: (tip: Tip | null) => void): () => void {
       takenTitles.set(element, title);
       element.removeAttribute("title");
     }
+    if (text === "") return;
     timer = setTimeout(() => {
       if (!entered.isConnected) return hide();
       show({ text, target: entered.getBoundingClientRect(), preferred });
