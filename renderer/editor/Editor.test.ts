@@ -217,7 +217,7 @@ test("references light up once the books are there", async () => {
   ).toEqual([
     { book: "John", chapter: "3", verse: "16", endVerse: "18" },
     { book: "Psalms", chapter: "23" },
-    { book: "John", chapter: "3", verse: "16", endVerse: "2" },
+    { book: "John", chapter: "3", verse: "16", endChapter: "4", endVerse: "2" },
     { book: "Ruth", chapter: "1", verse: "1" },
   ]);
 });

@@ -2,10 +2,13 @@ import { forceParsing } from "@codemirror/language";
 import { EditorState } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { api } from "../api";
 import { bindToNote } from "../notes/editor-binding";
 import type { EditableNote } from "../notes/editor-port";
 import { findTopLine, keepTopLine } from "../notes/top-lines";
 import type { AppCommand } from "../ui/app-command";
+import { ReferenceCardHost } from "./bible-card/ReferenceCardHost";
+import { ReferenceCard } from "./bible-card/reference-card";
 import { bibleParser, loadBibleParser } from "./bible-parser";
 import { bibleRefsRecomputeEffect } from "./bible-refs";
 import { createEditorHandle, type EditorHandle } from "./editor-handle";
@@ -30,6 +33,8 @@ export interface EditorProps {
   /** Shows plain Markdown; else live preview. Switching makes a new view in the same place. */
   sourceMode: boolean;
   smartTypography: boolean;
+  /** In which the card of a Bible reference opens. */
+  bibleTranslation: string;
   spellcheck: boolean;
   lineNumbers?: boolean;
   onOpenWikilink: OpenWikilink;
@@ -56,6 +61,8 @@ export function Editor(props: EditorProps) {
     [spellcheck, lineNumbers],
   );
   const aidsNow = useHolder(aids);
+  const bibleTranslation = useHolder(props.bibleTranslation);
+  const [referenceCard] = useState(() => new ReferenceCard(viewRef, bibleTranslation, api.bible));
   const slashMenu = useSlashMenu(viewRef, slashCommands);
   const onSlashUpdate = useHolder(slashMenu.onUpdate);
   const onSlashMove = useHolder(slashMenu.onMove);
@@ -68,6 +75,7 @@ export function Editor(props: EditorProps) {
     const inputs = {
       smartTypography,
       bibleParser,
+      referenceCard,
       onOpenWikilink,
       onCycleViewMode,
       onSlashUpdate,
@@ -102,6 +110,7 @@ export function Editor(props: EditorProps) {
       }
     });
     return () => {
+      referenceCard.close();
       hadFocusRef.current = view.hasFocus;
       leaveEditor(note, pane, view, sourceMode);
       if (view.scrollDOM.scrollTop !== scrollTop) keepTopLine(note, pane, readTopLine(view));
@@ -113,6 +122,7 @@ export function Editor(props: EditorProps) {
     pane,
     sourceMode,
     smartTypography,
+    referenceCard,
     onOpenWikilink,
     onCycleViewMode,
     aidsNow,
@@ -131,6 +141,7 @@ export function Editor(props: EditorProps) {
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the text in it takes the focus */}
       <div ref={areaRef} className="cm-area" onContextMenu={menu.openFrom} />
+      <ReferenceCardHost card={referenceCard} />
       <SelectionToolbar anchor={toolbarAnchor} actions={noteActions} />
       {slashMenu.portal}
       {menu.portal}

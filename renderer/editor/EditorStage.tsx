@@ -58,7 +58,14 @@ export function EditorStage({
     window.editor = handle;
     window.note = note;
   };
-  const inputs = { note, sourceMode, smartTypography, onOpenWikilink, onCycleViewMode };
+  const inputs = {
+    note,
+    sourceMode,
+    smartTypography,
+    bibleTranslation: "kjv",
+    onOpenWikilink,
+    onCycleViewMode,
+  };
   return (
     <div
       style={{ display: "grid", gridAutoFlow: "column", gridAutoColumns: "1fr", height: "100%" }}

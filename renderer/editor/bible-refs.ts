@@ -1,8 +1,8 @@
 import { syntaxTree } from "@codemirror/language";
 import { type EditorState, StateEffect } from "@codemirror/state";
-import { Decoration } from "@codemirror/view";
+import { Decoration, EditorView } from "@codemirror/view";
 import type { VerseRef } from "../../shared/bible/records";
-import type { BibleRefParser } from "../../shared/bible/references";
+import { asMeant, type BibleRefParser } from "../../shared/bible/references";
 import { findFrontmatterRange } from "./frontmatter";
 import type { Holder } from "./holder";
 import { decorateVisible } from "./visible-decorations";
@@ -26,20 +26,55 @@ export const bibleRefsRecomputeEffect = StateEffect.define<null>();
 /** Marks Bible references, as soon as the holder has a parser. */
 export function bibleRefDecorationPlugin(parser: Holder<BibleRefParser | null>) {
   return decorateVisible(
-    ({ state, visibleRanges }) => {
-      const scan = parser.current?.scan;
-      if (!scan) return Decoration.none;
-      const marks = visibleRanges.flatMap(({ from, to }) => {
-        const excluded = listExcludedRanges(state, from, to);
-        return scan(state.sliceDoc(from, to))
-          .map(({ start, end, ref }) => markRef(ref).range(from + start, from + end))
-          .filter((mark) => !excluded.some(({ from, to }) => mark.from >= from && mark.from < to));
-      });
-      return Decoration.set(marks);
-    },
+    (view) =>
+      Decoration.set(
+        listReferences(view, parser.current).map(({ from, to, ref }) =>
+          markRef(ref).range(from, to),
+        ),
+      ),
     ({ transactions }) =>
       transactions.some(({ effects }) => effects.some((e) => e.is(bibleRefsRecomputeEffect))),
   );
+}
+
+/** Tells when the pointer comes upon a marked reference, and when it has left it. */
+export function makeBibleHoverHandler(onHover: (mark: HTMLElement) => void, onLeave: () => void) {
+  return EditorView.domEventHandlers({
+    mouseover({ target }) {
+      const mark = findMark(target);
+      if (mark) onHover(mark);
+    },
+    mouseout({ target, relatedTarget }) {
+      const mark = findMark(target);
+      if (mark && !(relatedTarget instanceof Node && mark.contains(relatedTarget))) onLeave();
+    },
+  });
+}
+
+function findMark(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>(".cm-bible-ref") : null;
+}
+
+/** A reference in a note's text. */
+export interface PlacedReference {
+  from: number;
+  to: number;
+  ref: VerseRef;
+}
+
+/** The references in view. */
+export function listReferences(
+  { state, visibleRanges }: EditorView,
+  parser: BibleRefParser | null,
+): PlacedReference[] {
+  if (!parser) return [];
+  return visibleRanges.flatMap(({ from, to }) => {
+    const excluded = listExcludedRanges(state, from, to);
+    return parser
+      .scan(state.sliceDoc(from, to))
+      .map(({ start, end, ref }) => ({ from: from + start, to: from + end, ref: asMeant(ref) }))
+      .filter((found) => !excluded.some(({ from, to }) => found.from >= from && found.from < to));
+  });
 }
 
 function listExcludedRanges(state: EditorState, from: number, to: number) {
@@ -57,9 +92,28 @@ function listExcludedRanges(state: EditorState, from: number, to: number) {
   return ranges;
 }
 
-function markRef({ book, chapter, verse, endVerse }: VerseRef) {
+function markRef({ book, chapter, verse, endChapter, endVerse }: VerseRef) {
   const attributes: Record<string, string> = { "data-book": book, "data-chapter": `${chapter}` };
   if (verse !== undefined) attributes["data-verse"] = `${verse}`;
+  if (endChapter !== undefined) attributes["data-end-chapter"] = `${endChapter}`;
   if (endVerse !== undefined) attributes["data-end-verse"] = `${endVerse}`;
   return Decoration.mark({ class: "cm-bible-ref", attributes });
+}
+
+/** What a mark says; `null` for a whole chapter. */
+export function readRefFromElement({ dataset }: HTMLElement): VerseRef | null {
+  const { book, chapter, verse, endChapter, endVerse } = dataset;
+  if (!book || !chapter || !verse) return null;
+  return {
+    book,
+    chapter: Number(chapter),
+    verse: Number(verse),
+    ...(endChapter && { endChapter: Number(endChapter) }),
+    ...(endVerse && { endVerse: Number(endVerse) }),
+  };
+}
+
+export function sameRef(a: VerseRef, b: VerseRef): boolean {
+  const keys = ["book", "chapter", "verse", "endChapter", "endVerse"] as const;
+  return keys.every((key) => a[key] === b[key]);
 }

@@ -7,7 +7,8 @@ import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/vi
 import type { BibleRefParser } from "../../shared/bible/references";
 import { findByHotkey } from "../../shared/commands";
 import { normalizeCombo } from "../../shared/hotkeys";
-import { bibleRefDecorationPlugin } from "./bible-refs";
+import type { ReferenceCard } from "./bible-card/reference-card";
+import { bibleRefDecorationPlugin, makeBibleHoverHandler } from "./bible-refs";
 import { calloutDecorationPlugin } from "./callouts";
 import { carets } from "./carets";
 import { dividerDecorationPlugin } from "./dividers";
@@ -38,6 +39,7 @@ import {
 interface EditorInputs {
   smartTypography: Holder<boolean>;
   bibleParser: Holder<BibleRefParser | null>;
+  referenceCard: Pick<ReferenceCard, "hover" | "leave">;
   onOpenWikilink: Holder<OpenWikilink>;
   onCycleViewMode: Holder<(() => void) | undefined>;
   onSlashUpdate: Parameters<typeof slashCommandPlugin>[0];
@@ -47,7 +49,7 @@ interface EditorInputs {
 
 /** All that makes a text field a note editor. The order counts: for keys and filters too. */
 export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Extension {
-  const { smartTypography, bibleParser, onOpenWikilink, onCycleViewMode } = inputs;
+  const { smartTypography, bibleParser, referenceCard, onOpenWikilink, onCycleViewMode } = inputs;
   return [
     EditorState.allowMultipleSelections.of(true),
     carets,
@@ -94,6 +96,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     followSelection(inputs.onSelectionMove),
     heldPassages,
     makeWikilinkClickHandler(onOpenWikilink),
+    makeBibleHoverHandler(referenceCard.hover, referenceCard.leave),
     droppedVerses,
     EditorView.contentAttributes.of({ "aria-label": "Note text" }),
     EditorView.lineWrapping,

@@ -91,6 +91,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
     smartTypography: useSetting("smartTypography"),
     spellcheck: useSetting("spellcheck"),
     lineNumbers: useSetting("showLineNumbers"),
+    bibleTranslation: useSetting("defaultBibleTranslation"),
   };
   const mode = useStore(views.mode);
   const focusRequest = useStore(views.focusRequest);

@@ -25,6 +25,7 @@ const PAIRS = [
     [kind, "page"],
     [kind, "raised"],
   ]),
+  ["red-letter", "raised"],
   ["on-accent", "accent-strong"],
   ["on-accent", "accent-muted"],
 ] as [string, string][];

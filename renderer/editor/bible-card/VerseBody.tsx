@@ -1,0 +1,46 @@
+import type { BibleVerse, VerseFootnote, VerseSegment } from "../../../shared/bible/records";
+import styles from "./VerseBody.module.css";
+
+interface VerseBodyProps {
+  verse: BibleVerse;
+  /** Those of the whole passage: their places are their numbers. */
+  footnotes: readonly VerseFootnote[];
+}
+
+/** A verse's text with its marks. Words with a Strong's number carry it as `data-strong`. */
+export function VerseBody({ verse, footnotes }: VerseBodyProps) {
+  const { text, segments = [], notes = [] } = verse;
+  if (segments.length === 0) return text;
+  const numberOf = (id: string) =>
+    footnotes.findIndex((note) => note.id === id && notes.includes(note)) + 1;
+  return segments.map((segment, i) =>
+    segment.t === "note" ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a verse's text is never rearranged
+      <NoteNumber key={i} number={numberOf(segment.id)} />
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: as above
+      <SegmentSpan key={i} segment={segment} />
+    ),
+  );
+}
+
+/** 0 stands for a footnote that isn't there. */
+function NoteNumber({ number }: { number: number }) {
+  if (number === 0) return null;
+  return (
+    <sup className={styles.number} title={`Footnote ${number}`}>
+      {number}
+    </sup>
+  );
+}
+
+function SegmentSpan({ segment }: { segment: Exclude<VerseSegment, { t: "note" }> }) {
+  const { t, v, strong } = segment;
+  const className = { text: undefined, wj: styles.jesus, add: styles.added, nd: styles.lord }[t];
+  if (!className && !strong) return v;
+  return (
+    <span className={className} data-strong={strong}>
+      {v}
+    </span>
+  );
+}
