@@ -32,21 +32,21 @@ export class Scripture extends Store<ScriptureState> {
     if (keys.some((key) => now[key] !== before[key])) this.setState(now);
   }
 
-  /** Takes what the study's notes say now; `null` when it is closed, which forgets them. */
+  /** Takes what the study's notes say now; `null` until they are read, and when it is closed. */
   async setNotes(
     linkIndex: Pick<LinkIndex, "fileMeta"> | null,
-    inlineRefs: InlineRefMap,
+    inlineRefs: InlineRefMap | null,
     books: readonly BibleBook[],
   ): Promise<void> {
     this.#counting.abort(); // this one goes on where it stops
     this.#counting = new AbortController();
     const { signal } = this.#counting;
-    if (!linkIndex || books !== this.#books) {
+    if (!linkIndex || !inlineRefs || books !== this.#books) {
       this.#keeper = null;
       this.update({ citations: null });
     }
     this.#books = books;
-    if (!linkIndex || books.length === 0) return;
+    if (!linkIndex || !inlineRefs || books.length === 0) return;
     this.#keeper ??= new CitationKeeper(books);
     try {
       const citations = await this.#keeper.update(linkIndex, inlineRefs, signal);

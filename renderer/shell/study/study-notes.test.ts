@@ -100,9 +100,9 @@ test("finds references whenever the book table arrives, and after each save", as
   const { notes, tree } = setUp({ "/s/a.md": "See John 3:16", "/s/b.md": "" });
   notes.setTree(tree());
   await notes.setBooks(BOOKS);
-  await vi.waitFor(() => expect(notes.getState().inlineRefs.size).toBe(1));
+  await vi.waitFor(() => expect(notes.getState().inlineRefs?.size).toBe(1));
   notes.noteSaved("/s/b.md", "See Ruth 1:16");
-  expect(notes.getState().inlineRefs.get("/s/b.md")).toMatchObject([{ book: "Ruth" }]);
+  expect(notes.getState().inlineRefs?.get("/s/b.md")).toMatchObject([{ book: "Ruth" }]);
 });
 
 test("a closed study leaves nothing behind", async () => {

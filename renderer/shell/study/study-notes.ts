@@ -28,8 +28,8 @@ export interface StudyNotesState {
   noteIndex: NoteIndex | null;
   topics: readonly TopicFolder[];
   topicMembership: TopicMembership;
-  /** The Bible references in plain text, of every note that has any. */
-  inlineRefs: InlineRefMap;
+  /** The Bible references in plain text, of every note that has any; `null` until all have been read. */
+  inlineRefs: InlineRefMap | null;
   /** `null` until every note has been taken in once. */
   searchIndex: NoteSearchIndex | null;
   /** The same for the notes in the folder "Library". */
@@ -40,7 +40,7 @@ const NOTHING: StudyNotesState = {
   noteIndex: null,
   topics: [],
   topicMembership: new Map(),
-  inlineRefs: new Map(),
+  inlineRefs: null,
   searchIndex: null,
   librarySearchIndex: null,
 };
@@ -61,11 +61,15 @@ export class StudyNotes extends Store<StudyNotesState> {
   #topics = new TopicMembershipKeeper();
   #books: BibleBook[] = [];
   #refs: PerNote<VerseRef[]> | null = null;
+  /** Whether `#refs` has been through every note. */
+  #hasReadRefs = false;
   /** Ends the work for a study that has been closed. */
   #abort = new AbortController();
   #isCatchingUp = false;
   /** Whether something has changed since the last run began. */
   #hasNews = false;
+  /** Whether a text has changed since `texts` told of any. */
+  #hasNewText = false;
 
   constructor(backEnd: Pick<Api["study"], "readFiles">) {
     super(NOTHING);
@@ -74,6 +78,8 @@ export class StudyNotes extends Store<StudyNotesState> {
 
   /** The text on disk, as last read or written; `null` when it isn't known. */
   textOf = (path: string): string | null => this.#texts.get(path) ?? null;
+  /** `textOf`, as another function whenever a text has changed. */
+  readonly texts = new Store(this.textOf);
 
   /** Takes the study's tree as it stands now, or `null` when the study is closed. */
   setTree(root: StudyTreeNode | null): void {
@@ -195,7 +201,9 @@ export class StudyNotes extends Store<StudyNotesState> {
     if (this.#refs || this.#books.length === 0) return;
     const refs = keepInlineRefs(this.#books);
     this.#refs = refs; // from here on it hears of every save
+    this.#hasReadRefs = false;
     await forEachInSlices(this.#texts, ([path, text]) => refs.setText(path, text), signal);
+    this.#hasReadRefs = true;
   }
 
   async #refreshIndexes(signal: AbortSignal): Promise<void> {
@@ -210,6 +218,7 @@ export class StudyNotes extends Store<StudyNotesState> {
   }
 
   #take(path: string, text: string | null): void {
+    this.#hasNewText ||= text !== this.#texts.get(path);
     this.#texts.set(path, text);
     this.#topics.setText(path, text);
     this.#refs?.setText(path, text);
@@ -220,9 +229,12 @@ export class StudyNotes extends Store<StudyNotesState> {
     const before = this.getState();
     const now = { ...before, ...changes };
     now.topicMembership = this.#topics.getMembership(now.topics, now.noteIndex?.files ?? []);
-    now.inlineRefs = this.#refs?.facts ?? NOTHING.inlineRefs;
+    now.inlineRefs = (this.#hasReadRefs && this.#refs?.facts) || null;
     const keys = Object.keys(now) as (keyof StudyNotesState)[];
     if (keys.some((key) => now[key] !== before[key])) this.setState(now);
+    if (!this.#hasNewText) return;
+    this.#hasNewText = false;
+    this.texts.setState((path) => this.textOf(path));
   }
 }
 
