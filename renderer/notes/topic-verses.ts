@@ -8,41 +8,40 @@ export interface TopicVerse extends VerseRef {
   key: string;
 }
 
-/** What a topic's notes cite, links and front matter included, each reference once, in canon order. */
-export function collectTopicVerses(
-  members: readonly StudyTreeNode[],
-  textOf: (path: string) => string | null,
-  books: readonly BibleBook[],
-): TopicVerse[] {
+/**
+ * Makes the function that collects what a topic's notes cite, links and front matter included: each
+ * reference once, in canon order. It reads a note again only when its text has changed, and hands out
+ * the same list for as long as they cite the same.
+ */
+export function makeTopicVerseCollector(books: readonly BibleBook[]) {
   const { scan } = createBibleRefParser(books);
-  const verses = new Map<string, TopicVerse>();
-  for (const { path } of members) {
-    for (const match of scan(textOf(path) ?? "")) {
-      const ref = asMeant(match.ref);
-      const key = verseKey(ref);
-      if (!verses.has(key)) verses.set(key, { ...ref, key });
-    }
-  }
+  const cited = new PerNote((text) => {
+    const refs = scan(text).map(({ ref }) => asMeant(ref));
+    return refs.length > 0 ? refs.map((ref) => ({ ...ref, key: verseKey(ref) })) : null;
+  });
   const places = new Map(books.map(({ name }, i) => [name, i]));
   const placeOf = ({ book }: VerseRef) => places.get(book) ?? books.length;
-  return Array.from(verses.values()).sort(
-    (a, b) => placeOf(a) - placeOf(b) || a.chapter - b.chapter || (a.verse ?? 0) - (b.verse ?? 0),
-  );
-}
+  let last: { members?: unknown; facts?: unknown; verses: TopicVerse[] } = { verses: [] };
 
-/**
- * Makes a function that finds the keys of all that a topic's notes cite. It reads a note again only
- * when its text has changed, as it is asked after every save.
- */
-export function makeTopicVerseFinder(books: readonly BibleBook[]) {
-  const { scan } = createBibleRefParser(books);
-  const cited = new PerNote((text) => scan(text).map(({ ref }) => verseKey(asMeant(ref))));
-  return function verseSpecsForTopic(
+  return function collectTopicVerses(
     members: readonly StudyTreeNode[],
     textOf: (path: string) => string | null,
-  ): ReadonlySet<string> {
+  ): readonly TopicVerse[] {
     for (const { path } of members) cited.setText(path, textOf(path));
-    return new Set(members.flatMap(({ path }) => cited.facts.get(path) ?? []));
+    const { facts } = cited;
+    if (last.members === members && last.facts === facts) return last.verses;
+
+    const verses = new Map<string, TopicVerse>();
+    for (const { path } of members) {
+      for (const verse of facts.get(path) ?? []) {
+        if (!verses.has(verse.key)) verses.set(verse.key, verse);
+      }
+    }
+    const sorted = Array.from(verses.values()).sort(
+      (a, b) => placeOf(a) - placeOf(b) || a.chapter - b.chapter || (a.verse ?? 0) - (b.verse ?? 0),
+    );
+    last = { members, facts, verses: sorted };
+    return sorted;
   };
 }
 

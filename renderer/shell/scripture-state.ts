@@ -1,7 +1,7 @@
 import type { BibleBook } from "../../shared/bible/records";
 import type { LinkIndex } from "../../shared/links/records";
 import type { NoteViews } from "../note-pane/note-views";
-import { makeTopicVerseFinder } from "../notes/topic-verses";
+import { makeTopicVerseCollector } from "../notes/topic-verses";
 import { parseHighlights, type VerseHighlightMap } from "../scripture/highlights";
 import { listInsertTargetLabels } from "../scripture/insert-target";
 import { forgetClosedTabs } from "../scripture/reading-places";
@@ -69,10 +69,10 @@ export function followForScripture({
     if (!isSame(labels, before)) scripture.update({ insertTargetLabels: labels });
   }
 
-  let findTopicVerses = makeTopicVerseFinder(books.getState());
+  let collectTopicVerses = makeTopicVerseCollector(books.getState());
   function followTopic(): void {
     const members = studyNotes.getState().topicMembership.get(activeTopic.getState() ?? "") ?? [];
-    const verses = findTopicVerses(members, studyNotes.textOf);
+    const verses = new Set(collectTopicVerses(members, studyNotes.textOf).map(({ key }) => key));
     const before = scripture.getState().activeTopicVerses;
     if (!isSame(verses, before)) scripture.update({ activeTopicVerses: verses });
   }
@@ -95,7 +95,7 @@ export function followForScripture({
     followNotes();
   });
   books.subscribe(() => {
-    findTopicVerses = makeTopicVerseFinder(books.getState());
+    collectTopicVerses = makeTopicVerseCollector(books.getState());
     followTopic();
     followNotes();
   });
