@@ -64,6 +64,7 @@ function Reader({ groupId, start, state, onAsked }: ReaderProps) {
     onAsked?.(`${action} ${formatVerseSpec(ref)}`);
   const scripture: ScriptureInputs = {
     state,
+    books: new Store(BOOKS),
     onCaptureVerse: tell("capture"),
     onInsertVerse: (groupId, ref) => tell(`${groupId} insert`)(ref),
     onCopyVerse: tell("copy"),

@@ -1,4 +1,4 @@
-import type { BibleVerse, VerseRef } from "../../shared/bible/records";
+import type { BibleBook, BibleVerse, VerseRef } from "../../shared/bible/records";
 import type { TabPath } from "../../shared/workspace";
 import type { Store } from "../stores/store";
 import type { VerseHighlightMap } from "./highlights";
@@ -29,6 +29,8 @@ export interface ScriptureState extends VerseSurroundings {
 export interface ScriptureInputs
   extends Pick<VerseActions, "onCaptureVerse" | "onCopyVerse" | "onHighlightVerse"> {
   state: Store<ScriptureState>;
+  /** The book table, empty until it has been read. */
+  books: Store<readonly BibleBook[]>;
   /** Puts verses of the group's reader into the note that `insertTargetLabels` names. */
   onInsertVerse?: (groupId: string, ref: VerseRef, verses: BibleVerse[]) => void;
   onSearchQueryChange?: (path: TabPath, text: string) => void;

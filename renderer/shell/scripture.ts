@@ -53,6 +53,7 @@ export function createScripture(deps: ScriptureDeps) {
 
   const inputs: ScriptureInputs = {
     state: scripture,
+    books: deps.books,
     onCaptureVerse: verses.handleCaptureVerse,
     onCopyVerse: (ref, records) => void verses.handleCopyVerse(ref, records),
     onInsertVerse: verses.handleInsertVerse,

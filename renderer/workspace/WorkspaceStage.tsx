@@ -115,7 +115,23 @@ function makeInputs(
     onNewNoteInFolder: (folder) => onAsked?.("new note in folder", folder),
     onCreateTopic: () => onAsked?.("new topic", ""),
     onOpenBible: () => onAsked?.("Bible", ""),
-    scripture: { state: new Scripture(), onOpenChapter() {}, onOpenNote() {}, onAddToTopic() {} },
+    scripture: {
+      state: new Scripture(),
+      books: new Store([]),
+      onOpenChapter() {},
+      onOpenNote() {},
+      onAddToTopic() {},
+    },
+    topics: {
+      studyNotes: new Store({ noteIndex: null, topics: [], topicMembership: new Map() }),
+      savedTexts: new Store(() => null),
+      workspace,
+      books: new Store([]),
+      onOpenFile() {},
+      onOpenVerse() {},
+      onCreateNoteInTopic() {},
+      onFindVerse() {},
+    },
     atlas: { studyNotes: new Store({ noteIndex: null }), onOpenPlace() {} },
     ...({} as Pick<PaneInputs, "graph" | "searchGraphs">), // these tests open none
   };

@@ -1,7 +1,12 @@
 import type { VerseRef } from "../../../shared/bible/records";
 import type { TabPath } from "../../../shared/workspace";
 import type { OpenNotes } from "../../notes/open-notes";
-import { bibleChapterToPath, isBiblePath, referenceToPath } from "../../workspace/tab-paths";
+import {
+  bibleChapterToPath,
+  HEATMAP_TAB_PATH,
+  isBiblePath,
+  referenceToPath,
+} from "../../workspace/tab-paths";
 import { findGroup, walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
@@ -61,6 +66,9 @@ export function createChapters({ workspace, notes, study, storage }: ChapterDeps
       const { book, chapter } = readLastChapter();
       await handleOpenChapter(book, chapter);
     },
+
+    /** Opens the map of all that the notes cite. */
+    handleOpenHeatmap: () => open(HEATMAP_TAB_PATH),
 
     /** Shows what is read in the Bible in a new pane to the right of the focused one. */
     async handleOpenReaderSideBySide(): Promise<void> {

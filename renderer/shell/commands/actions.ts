@@ -18,6 +18,7 @@ interface CommandDeps {
     handleReconcileTopics(): Promise<void>;
   };
   chapters: {
+    handleOpenHeatmap(): Promise<void>;
     handleOpenBible(): Promise<void>;
     handleOpenReaderSideBySide(): Promise<void>;
   };
@@ -88,6 +89,7 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
       run: () => workspace.dispatch({ type: "TOGGLE_RIGHT_SIDEBAR" }),
     },
     "view:open-graph": { run: opening.handleOpenGraph },
+    "view:open-heatmap": { run: chapters.handleOpenHeatmap },
     "view:open-bible": { run: chapters.handleOpenBible },
     "view:open-reader-side-by-side": { run: chapters.handleOpenReaderSideBySide },
     ...Object.fromEntries(

@@ -36,6 +36,7 @@ function openMenu() {
       handleReconcileTopics: note("reconcile"),
     },
     chapters: {
+      handleOpenHeatmap: note("heat map"),
       handleOpenBible: note("Bible"),
       handleOpenReaderSideBySide: note("Bible beside it"),
     },

@@ -4,6 +4,7 @@ import type { GraphInputs } from "../../graph/GraphHost";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
 import type { SearchGraphInputs } from "../../search-graph/SearchGraphTabs";
+import type { TopicInputs } from "../../topics/topic-inputs";
 import type { Workspace } from "../workspace";
 
 /**
@@ -43,4 +44,6 @@ export interface PaneInputs {
   atlas: AtlasInputs;
   graph: GraphInputs;
   searchGraphs: SearchGraphInputs;
+  /** What the pages of topics show and open. */
+  topics: TopicInputs;
 }

@@ -40,6 +40,10 @@ const BibleSearchGraphTab = loadLate(async () => (await loadSearchGraphs()).Bibl
 const LibrarySearchGraphTab = loadLate(
   async () => (await loadSearchGraphs()).LibrarySearchGraphTab,
 );
+const HeatmapTab = loadLate(() =>
+  import("../../scripture/heat-map/HeatmapTab").then((module) => module.HeatmapTab),
+);
+const TopicTab = loadLate(() => import("../../topics/TopicTab").then((module) => module.TopicTab));
 
 /** What a view may use of its pane and of the window. */
 interface PaneView {
@@ -74,7 +78,9 @@ const VIEWS = [
   view(when(isLibrarySearchGraphPath), (_path, { inputs }) => (
     <LibrarySearchGraphTab inputs={inputs.searchGraphs} />
   )),
-  view(when(isHeatmapPath), comingLater("the heat map")),
+  view(when(isHeatmapPath), (_path, { inputs: { scripture, onOpenBible } }) => (
+    <HeatmapTab scripture={scripture} onOpenBible={onOpenBible} />
+  )),
   view(when(isMapsPath), (_path, { inputs }) => <AtlasTab {...inputs.atlas} />),
   view(readPlanId, (planId, { inputs: { note, scripture } }) => (
     <PlanTab
@@ -83,7 +89,9 @@ const VIEWS = [
       onOpenChapter={scripture.onOpenChapter}
     />
   )),
-  view(parseTopicPath, comingLater("topics")),
+  view(parseTopicPath, (topicName, pane) => (
+    <TopicTab topicName={topicName} inputs={pane.inputs.topics} emptyPane={drawEmptyPane(pane)} />
+  )),
   view(parseFolderPath, (folderPath, { inputs }) => (
     <FolderPane
       folderPath={folderPath}
@@ -115,7 +123,10 @@ export function drawView(pane: PaneView): ReactNode {
     const drawn = draw(pane);
     if (drawn !== null) return drawn;
   }
-  const { inputs, groupId, isSplit } = pane;
+  return drawEmptyPane(pane);
+}
+
+function drawEmptyPane({ inputs, groupId, isSplit }: PaneView): ReactNode {
   return (
     <EmptyPane
       onCreateNote={() => inputs.onNewTab(groupId)}
