@@ -33,6 +33,10 @@ function follow(link: string, newTab = false): string[] {
       handleNavigateTo: (_groupId, path) => void done.push(path),
     },
     files: { handleCreateNoteFromLink: async (link) => void done.push(`make ${link}`) },
+    backEnd: {
+      findFiles: async (paths) => paths.filter((path) => path === "/s/maps/Judah.png"),
+      openInDefaultApp: async (path) => void done.push(`open ${path}`),
+    },
   });
   handleOpenWikilink(workspace.getState().activeGroupId, link, newTab);
   return done;
@@ -50,8 +54,15 @@ test.each([
   expect(follow(link, true)).toEqual([`new tab ${path}`]);
 });
 
-test("a link that leads nowhere offers to make its note", () => {
+test("a link to an attachment opens it with the system", async () => {
+  const done = follow("maps/Judah.png");
+  await expect.poll(() => done).toEqual(["open /s/maps/Judah.png"]);
+  expect(toasts).toEqual([]);
+});
+
+test("a link that leads nowhere offers to make its note", async () => {
   const done = follow("Sermon on John 3:16");
+  await expect.poll(() => toasts).toHaveLength(1);
   const [toast] = toasts;
   expect(toast?.message).toBe("No note is called “Sermon on John 3:16” yet.");
   expect(toast?.actionLabel).toBe("Create");

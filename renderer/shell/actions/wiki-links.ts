@@ -1,9 +1,11 @@
 import { type BibleRefParser, readReference } from "../../../shared/bible/references";
+import type { Api } from "../../../shared/bridge-contract";
 import { type NoteIndex, resolveLink } from "../../../shared/links/note-index";
 import type { TabPath } from "../../../shared/workspace";
 import { canNameNote } from "../../notes/note-names";
+import { attachmentPath } from "../../reading/attachments";
 import { shorten } from "../../ui/shorten";
-import { pushToast } from "../../ui/toasts";
+import { pushToast, tryWithToast } from "../../ui/toasts";
 import { referenceToPath } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
@@ -16,11 +18,12 @@ interface WikiLinkDeps {
   getBibleParser(): BibleRefParser | null;
   opening: Pick<Opening, "handleOpenFile" | "handleNavigateTo">;
   files: { handleCreateNoteFromLink(link: string): Promise<void> };
+  backEnd: Pick<Api["study"], "findFiles" | "openInDefaultApp">;
 }
 
 /** What follows the links of notes. */
 export function createWikiLinks(deps: WikiLinkDeps) {
-  const { workspace, getNoteIndex, getBibleParser, opening, files } = deps;
+  const { workspace, getNoteIndex, getBibleParser, opening, files, backEnd } = deps;
 
   function find(target: string, source: string, index: NoteIndex): TabPath | null {
     const note = resolveLink(target, source, index);
@@ -41,6 +44,14 @@ export function createWikiLinks(deps: WikiLinkDeps) {
     });
   }
 
+  /** Opens an attachment with the system. What isn't there can become a note. */
+  async function openAttachment(target: string, studyPath: string): Promise<void> {
+    const path = attachmentPath(studyPath, target);
+    const [file] = await backEnd.findFiles([path]).catch(() => []);
+    if (file) await tryWithToast(() => backEnd.openInDefaultApp(file));
+    else offerToCreate(target);
+  }
+
   return {
     /** Opens, in a tab, what a link that stands in no note calls by its name or path. */
     async handleOpenLink(link: string): Promise<void> {
@@ -53,8 +64,8 @@ export function createWikiLinks(deps: WikiLinkDeps) {
     },
 
     /**
-     * Opens what a link in a group's note leads to: a note, a verse, or the offer to make the note
-     * that is missing. Back leads to the note with the link, but for a new tab.
+     * Opens what a link in a group's note leads to: a note, a verse, an attachment, or the offer to
+     * make the note that is missing. Back leads to the note with the link, but for a new tab.
      */
     handleOpenWikilink(groupId: string, link: string, newTab: boolean): void {
       const index = getNoteIndex();
@@ -62,7 +73,7 @@ export function createWikiLinks(deps: WikiLinkDeps) {
       if (!index || target === "") return;
       const source = findGroup(workspace.getState().root, groupId)?.activeTab ?? index.rootPath;
       const path = find(target, source, index);
-      if (path === null) offerToCreate(target);
+      if (path === null) void openAttachment(target, index.rootPath);
       else if (newTab) void opening.handleOpenFile(path);
       else opening.handleNavigateTo(groupId, path);
     },
