@@ -61,6 +61,8 @@ test.each([
   ["fenced code", "```js\na‸\n```", "--'", "```js\na--'‸'\n```"],
   ["a tag", "‸", '<img alt="it\'s"> --', '<img alt="it\'s"> —‸'],
   ["a comment", "‸", "<!--", "<!--‸"],
+  ["front matter", "---\n‸", "a: ['b']\n- c--d\n--", "---\na: ['b']\n- c--d\n--‸"],
+  ["words below a divider", "---\n‸", "He said--", "---\nHe said—‸"],
   ["an open code span", "`one` `‸", "a--b...", "`one` `a--b...‸"],
   ["behind a code span", "`one`‸", " --", "`one` —‸"],
   ["a web address", "‸", "https://a.b/c--d -- e", "https://a.b/c--d — e‸"],
