@@ -90,7 +90,7 @@ export function Editor(props: EditorProps) {
         doc: note.shown,
         selection: left?.state.selection ?? { anchor: caret },
         extensions: [
-          left?.sourceMode === sourceMode ? keepHistory(left) : [],
+          left ? keepHistory(left) : [],
           bindToNote(note),
           editorExtensions(sourceMode, inputs),
           writingAids.of(aidsNow.current),
@@ -112,7 +112,7 @@ export function Editor(props: EditorProps) {
     return () => {
       referenceCard.close();
       hadFocusRef.current = view.hasFocus;
-      leaveEditor(note, pane, view, sourceMode);
+      leaveEditor(note, pane, view);
       if (view.scrollDOM.scrollTop !== scrollTop) keepTopLine(note, pane, readTopLine(view));
       viewRef.current = null;
       view.destroy();

@@ -8,7 +8,6 @@ import type { NavSnapshot } from "./editor-handle";
 
 /** An editor as it was when its pane went over to something else. */
 interface LeftEditor {
-  sourceMode: boolean;
   state: EditorState;
   place: NavSnapshot;
 }
@@ -16,17 +15,12 @@ interface LeftEditor {
 /** By the note, and the pane that showed it. */
 const leftEditors = new WeakMap<EditableNote, Map<string, LeftEditor>>();
 
-export function leaveEditor(
-  note: EditableNote,
-  pane: string,
-  view: EditorView,
-  sourceMode: boolean,
-): void {
+export function leaveEditor(note: EditableNote, pane: string, view: EditorView): void {
   const panes = leftEditors.get(note) ?? new Map<string, LeftEditor>();
   leftEditors.set(note, panes);
   const { state, scrollDOM } = view;
   const place = { cursor: state.selection.main.head, scrollTop: scrollDOM.scrollTop };
-  panes.set(pane, { sourceMode, state, place });
+  panes.set(pane, { state, place });
 }
 
 /** How the pane has left the note, with what has changed in it meanwhile; `null` where it didn't. */
