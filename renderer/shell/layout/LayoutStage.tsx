@@ -14,6 +14,12 @@ interface LayoutStageProps {
 }
 
 const NO_LINKS = { fileMeta: new Map() };
+/** With all tiles of the dock. */
+const actions = {
+  ...{ onOpenAi() {}, onOpenGraph() {}, onOpenHeatmap() {}, onOpenMaps() {} },
+  ...{ onOpenPresent() {}, onOpenSettings() {} },
+  ...layoutActions,
+};
 
 /** The window's frame with more than the program puts into it as yet, for its tests. */
 export function LayoutStage({ layout, hasRightSidebar, ...props }: LayoutStageProps) {
@@ -29,7 +35,7 @@ export function LayoutStage({ layout, hasRightSidebar, ...props }: LayoutStagePr
       fileOrder={{}}
       linkIndex={NO_LINKS}
       workspace={useStore(workspace)}
-      actions={layoutActions}
+      actions={actions}
       paneInputs={paneInputs}
       onToggleTheme={toggleTheme}
       rightSidebars={hasRightSidebar ? { graph: sidebar, note: sidebar } : undefined}

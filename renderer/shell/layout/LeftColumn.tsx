@@ -1,5 +1,6 @@
-import { memo } from "react";
+import { memo, useRef } from "react";
 import { findPanel } from "../../sidebar/panels";
+import { useIsUnderDock } from "../../ui/dock-ground";
 import { Column } from "./Column";
 import { LEFT_COLUMN_WIDTH } from "./columns";
 import styles from "./LeftColumn.module.css";
@@ -9,13 +10,15 @@ import { LeftPanel, type LeftPanelProps } from "./LeftPanel";
 export const LeftColumn = memo(function LeftColumn(props: LeftPanelProps) {
   const { isOpen, panel, studyRoot, actions } = props;
   const { name, path } = studyRoot;
+  const footRef = useRef<HTMLElement>(null);
+  const isUnderDock = useIsUnderDock(footRef);
   return (
     <Column side="left" label={findPanel(panel).label} isOpen={isOpen} width={LEFT_COLUMN_WIDTH}>
       {/* A tip below a row would cover the next one. */}
       <div className={styles.panel} data-tour="notes-library" data-tooltip-placement="right">
         <LeftPanel {...props} />
       </div>
-      <footer className={styles.study}>
+      <footer ref={footRef} className={styles.study} data-under-dock={isUnderDock || undefined}>
         <div className={styles.names} title={path}>
           <div className={styles.name}>{name}</div>
           <div className={styles.kind}>study</div>
