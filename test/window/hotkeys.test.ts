@@ -3,7 +3,9 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { PROJECT } from "../../scripts/project.mjs";
+import { sharedBrowser } from "../harness/browser";
 import { chooseInDialog, findDialog } from "../harness/dialogs";
+import { endAfterwards } from "../harness/endings";
 import {
   findKeys,
   findMenuKeys,
@@ -11,7 +13,7 @@ import {
   type NamedKey,
   pressNamed,
 } from "../harness/hotkeys";
-import { startProgram } from "../harness/program";
+import { runProgram, startProgram } from "../harness/program";
 
 interface KeyCheck {
   /** What the program says beside the key, wherever it names it. */
@@ -266,4 +268,22 @@ test("so do those of a window without a study", async () => {
   expect(await findMenuKeys(page)).toContainEqual(["Ctrl+O", "Open Folder…"]);
   await pressNamed(page, "Ctrl+O");
   await findDialog(page);
+});
+
+test("any other browser gets no key whose command must wait, but for its search", async () => {
+  const { output } = await runProgram({ args: ["--no-window"] });
+  await expect.poll(output, { timeout: 20_000 }).toContain("is ready");
+  const page = await (await sharedBrowser()).newPage();
+  endAfterwards(() => page.close());
+  await page.goto(/http:\S+/.exec(output())?.[0] ?? "");
+  await page.getByRole("navigation", { name: "Start" }).waitFor();
+  await page.evaluate(() =>
+    addEventListener("keydown", ({ key, defaultPrevented }) => {
+      document.title = `${key} is ${defaultPrevented ? "taken" : "left"}`;
+    }),
+  );
+  for (const result of ["s is taken", "p is taken", "e is taken", "f is left"]) {
+    await page.keyboard.press(`Control+${result[0]}`);
+    await expect.poll(() => page.title()).toBe(result);
+  }
 });

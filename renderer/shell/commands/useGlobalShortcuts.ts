@@ -28,12 +28,13 @@ export function useGlobalShortcuts(commands: Commands): void {
       const changed = listChangedHotkeys(currentSettings().hotkeys);
       const canRun = (id: CommandId) => !changed.has(id) && commands.canRun(id);
       const id = findByPress(event, IS_MAC, canRun);
-      if (id) run(id, event); // else the browser may know what to do with it
+      // While ours can't act, the browser would save the page or print it. But it can search the page.
+      if (id || findByPress(event, IS_MAC, (id) => id !== "edit:find")) run(id, event);
     }
-    function run(id: CommandId, event: KeyboardEvent): void {
+    function run(id: CommandId | undefined, event: KeyboardEvent): void {
       event.preventDefault();
       // A key that is held down acts once, and an input method has keys of its own.
-      if (!event.repeat && !event.isComposing) commands.run(id);
+      if (id && !event.repeat && !event.isComposing) commands.run(id);
     }
     window.addEventListener("keydown", hearKeyFirst, { capture: true });
     window.addEventListener("keydown", hearKey);
