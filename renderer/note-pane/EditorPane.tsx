@@ -1,11 +1,4 @@
-import {
-  type RefObject,
-  useCallback,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-} from "react";
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import type { NavHistoryEntry, TabPath } from "../../shared/workspace";
 import { Editor } from "../editor/Editor";
 import type { EditorHandle } from "../editor/editor-handle";
@@ -14,8 +7,8 @@ import type { OpenNote } from "../notes/open-note";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
-import { findPageFocus, whenUncovered } from "../ui/top-layer";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
+import { useWantedFocus } from "../workspace/panes/useWantedFocus";
 import type { TabContent } from "../workspace/reducer";
 import styles from "./EditorPane.module.css";
 import { InlineTitle } from "./InlineTitle";
@@ -29,7 +22,6 @@ interface EditorPaneProps {
   groupId: string;
   path: TabPath;
   content?: TabContent;
-  isFocused: boolean;
   /** Where the group goes back to, until caret and scroll stand there. */
   pendingRestore?: NavHistoryEntry;
   loadFileContent: (path: TabPath) => void;
@@ -85,7 +77,7 @@ interface OpenNoteViewProps extends Omit<EditorPaneProps, "content" | "loadFileC
 }
 
 function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: OpenNoteViewProps) {
-  const { isFocused, pendingRestore, inputs } = props;
+  const { pendingRestore, inputs } = props;
   const { views } = inputs;
   const editorSettings = {
     smartTypography: useSetting("smartTypography"),
@@ -94,7 +86,6 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
     bibleTranslation: useSetting("defaultBibleTranslation"),
   };
   const mode = useStore(views.mode);
-  const focusRequest = useStore(views.focusRequest);
   const paneRef = useRef<HTMLDivElement>(null);
   const titleRef = useRef<HTMLTextAreaElement>(null);
   const editorRef = useRef<EditorHandle>(null);
@@ -134,24 +125,11 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
     inputs.onRestored(groupId);
   });
 
-  useEffect(() => {
-    if (!isFocused || focusRequest?.path !== path) return;
-    return whenUncovered(() => {
-      const request = views.takeFocusRequest(path);
-      const focus = findPageFocus();
-      const isElsewhere = focus !== request?.from && !paneRef.current?.contains(focus);
-      if (focus && isElsewhere) return; // the person wants it there by now
-      if (request?.part === "title") titleRef.current?.select();
-      if (request?.part === "text") focusText();
-    });
-  }, [isFocused, focusRequest, path, views, focusText]);
-
-  // What had the focus may have gone with the last view, tab or study, or below a dialog.
-  const takeFreeFocus = useEffectEvent(() => {
-    if (isFocused && !findPageFocus()) focusText();
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the other mode has another view
-  useEffect(() => whenUncovered(() => takeFreeFocus()), [mode]);
+  useWantedFocus(
+    paneRef,
+    (part) => (part === "title" ? titleRef.current?.select() : focusText()),
+    mode,
+  );
 
   return (
     <div

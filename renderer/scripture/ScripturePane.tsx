@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode, RefObject, UIEvent } from "react";
-import { useSetting } from "../stores/settings";
+import { useSetting, useSettings } from "../stores/settings";
+import { useWantedFocus } from "../workspace/panes/useWantedFocus";
 import styles from "./ScripturePane.module.css";
 
 interface ScripturePaneProps {
@@ -32,15 +33,17 @@ export function ScripturePane({ header, children }: ScripturePaneProps) {
 }
 
 interface ScriptureTextProps {
-  ref?: RefObject<HTMLDivElement | null>;
+  ref: RefObject<HTMLDivElement | null>;
   onScroll?: (event: UIEvent<HTMLElement>) => void;
   children: ReactNode;
 }
 
-/** The scrolling part of the page. */
+/** The scrolling part of the page, which has the keyboard after a press on its tab. */
 export function ScriptureText({ ref, onScroll, children }: ScriptureTextProps) {
+  useWantedFocus(ref, () => ref.current?.focus({ preventScroll: true }));
   return (
-    <div ref={ref} className={styles.text} onScroll={onScroll}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keys scroll it
+    <div ref={ref} className={styles.text} onScroll={onScroll} tabIndex={0}>
       {children}
     </div>
   );

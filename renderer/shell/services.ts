@@ -106,6 +106,7 @@ const wikiLinks = createWikiLinks({
   getBibleParser: () => bibleParser.current,
   opening,
   files,
+  backEnd: api.study,
 });
 
 export async function openStarterStudy(): Promise<void> {
@@ -119,7 +120,11 @@ const chapters = createChapters({ workspace, notes, study, storage: localStorage
 
 export const layoutActions: LayoutActions = {
   dispatch: workspace.dispatch,
-  onOpenFile: (path) => void opening.handleOpenFile(path),
+  onOpenFile(path) {
+    // After a press the keys go on in the note. Who comes with the keyboard stays in the list.
+    if (!document.activeElement?.matches(":focus-visible")) views.requestTextFocus(path);
+    void opening.handleOpenFile(path);
+  },
   fileActions: fileActions.menuActions,
   onReorderChildren: fileOrder.reorder,
   onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),

@@ -196,6 +196,12 @@ test("Ctrl+E goes through the modes wherever the focus is, one at a time", async
   }
   await keys.type(" and two"); // focus and caret have come along
   await expectFile("# One and two");
+  for (const mode of ["Reading", "Source"]) {
+    await keys.press("Control+e");
+    await expect.poll(readModes, PATIENTLY).toEqual([mode, mode]);
+  }
+  await keys.press("Control+z");
+  await expectFile("# One");
 });
 
 test("the dock lies neither on the line that is written nor on the hint", async () => {
@@ -285,6 +291,19 @@ test("one types on at once, wherever the note came from", async () => {
   await keys.press("ArrowLeft"); // still goes through the tabs
   await keys.press("Enter");
   await page.getByRole("tab", { name: "Ruth", selected: true }).waitFor();
+});
+
+test("a press on a tab or on a note in the list takes the keyboard there", async () => {
+  const { page, keys } = await openRuth("One");
+  const chapter = page.locator(":focus", { hasText: "In the beginning" });
+  const note = page.locator(".cm-focused", { hasText: "One" });
+  await keys.press("Control+Shift+B");
+  await chapter.waitFor();
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await page.getByRole("list", { name: "Notes" }).getByRole("button", { name: "Ruth" }).click();
+  await note.waitFor();
+  await page.getByRole("tab", { name: "Genesis 1" }).click();
+  await chapter.waitFor();
 });
 
 test("a note that is still loading leaves the keyboard to the switcher", async () => {

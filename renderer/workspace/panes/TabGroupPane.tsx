@@ -5,6 +5,7 @@ import { GroupTabBar } from "../tabs/GroupTabBar";
 import { ClosePaneButton } from "./ClosePaneButton";
 import type { PaneInputs } from "./pane-inputs";
 import styles from "./TabGroupPane.module.css";
+import { ShownTabContext } from "./useWantedFocus";
 import { drawView } from "./views";
 
 interface TabGroupPaneProps {
@@ -49,15 +50,17 @@ export const TabGroupPane = memo(function TabGroupPane({
         </div>
       )}
       <div className={styles.view}>
-        {drawView({
-          path: group.activeTab,
-          groupId: group.id,
-          content,
-          isFocused,
-          isSplit,
-          pendingRestore: group.pendingRestore,
-          inputs,
-        })}
+        <ShownTabContext value={{ path: group.activeTab, isFocused, views: inputs.note.views }}>
+          {drawView({
+            path: group.activeTab,
+            groupId: group.id,
+            content,
+            isFocused,
+            isSplit,
+            pendingRestore: group.pendingRestore,
+            inputs,
+          })}
+        </ShownTabContext>
       </div>
     </div>
   );

@@ -103,12 +103,11 @@ const VIEWS = [
   view(when(isCanvasPath), comingLater("canvases")),
   view(
     (path) => path || null,
-    (path, { groupId, content, isFocused, pendingRestore, inputs }) => (
+    (path, { groupId, content, pendingRestore, inputs }) => (
       <EditorPane
         groupId={groupId}
         path={path}
         content={content}
-        isFocused={isFocused}
         pendingRestore={pendingRestore}
         loadFileContent={inputs.loadFileContent}
         inputs={inputs.note}

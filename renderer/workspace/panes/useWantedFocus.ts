@@ -1,0 +1,47 @@
+import { createContext, type RefObject, use, useEffect, useEffectEvent } from "react";
+import type { TabPath } from "../../../shared/workspace";
+import { type NoteFocusRequest, NoteViews } from "../../note-pane/note-views";
+import { useStore } from "../../stores/store";
+import { findPageFocus, whenUncovered } from "../../ui/top-layer";
+
+interface ShownTab {
+  path: TabPath | null;
+  /** Of the pane, among several. */
+  isFocused: boolean;
+  views: NoteViews;
+}
+
+/** The tab that a view is drawn for. */
+export const ShownTabContext = createContext<ShownTab>({
+  ...{ path: null, isFocused: false, views: new NoteViews() },
+});
+
+/**
+ * Calls `focus` when the view's tab is asked to take the keyboard's focus, and when the view, or
+ * another `mode` of it, comes while nothing has that. `areaRef` is what the focus may be in already.
+ */
+export function useWantedFocus(
+  areaRef: RefObject<HTMLElement | null>,
+  focus: (part: NoteFocusRequest["part"]) => void,
+  mode?: unknown,
+): void {
+  const { path, isFocused, views } = use(ShownTabContext);
+  const request = useStore(views.focusRequest);
+  const takeRequest = useEffectEvent(() => {
+    const request = path === null ? null : views.takeFocusRequest(path);
+    const focused = findPageFocus();
+    const isElsewhere = focused !== request?.from && !areaRef.current?.contains(focused);
+    if (focused && isElsewhere) return; // the person wants it there by now
+    if (request) focus(request.part);
+  });
+  useEffect(() => {
+    if (isFocused && request?.path === path) return whenUncovered(() => takeRequest());
+  }, [isFocused, request, path]);
+
+  // What had the focus may have gone with the last view, tab or study, or below a dialog.
+  const takeFreeFocus = useEffectEvent(() => {
+    if (isFocused && !findPageFocus()) focus("text");
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the other mode has another view
+  useEffect(() => whenUncovered(() => takeFreeFocus()), [mode]);
+}
