@@ -300,6 +300,18 @@ test("lets a click count for one chat alone", async () => {
   expect(ran).toHaveLength(1);
 });
 
+test("lets a click count for one call alone, though the model gives two the same id", async () => {
+  script = [{ toolCalls: [call("delete_note", {}, "x"), call("delete_note", {}, "x")] }];
+  const answering = ask({ enableTools: true });
+  await waitForCard();
+  resolveApproval("one", "x", "approve");
+  await waitForCard(2);
+  resolveApproval("one", "x", "approve"); // the second of a double click
+  resolveApproval("one", "x_1", "decline");
+  await answering;
+  expect(ran).toHaveLength(1);
+});
+
 test.each([
   ["is stopped", () => cancelChat("one")],
   ["is asked anew", () => ask()],

@@ -104,7 +104,7 @@ async function takeTurns(run: Run): Promise<void> {
     });
     if (answer.toolCalls.length === 0) return;
 
-    const calls = answer.toolCalls.map((call, i) => toHistoryCall(call, `call_${turn}_${i}`));
+    const calls = toHistoryCalls(answer.toolCalls, turn);
     const message: ChatMessage = { role: "assistant", content: answer.text, tool_calls: calls };
     conversation.push(message);
     if (answer.thinking) thinking.set(message, answer.thinking);
@@ -219,9 +219,15 @@ async function makeToolContext({ studyRoot = "" }: ChatRequest): Promise<ToolCon
   };
 }
 
-function toHistoryCall(call: ToolCall, ownId: string): HistoryToolCall {
-  const { name, arguments: args } = call;
-  return { id: call.id || ownId, type: "function", function: { name, arguments: args } };
+/** Some models write the ids themselves. With the same for two calls, a double click would allow both. */
+function toHistoryCalls(toolCalls: ToolCall[], turn: number): HistoryToolCall[] {
+  const ids = new Set<string>();
+  return toolCalls.map(({ id: givenId, name, arguments: args }, i) => {
+    let id = givenId || `call_${turn}_${i}`;
+    while (ids.has(id)) id += `_${i}`;
+    ids.add(id);
+    return { id, type: "function", function: { name, arguments: args } };
+  });
 }
 
 function throwIfStopped(signal: AbortSignal): void {
