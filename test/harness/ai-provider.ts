@@ -203,7 +203,7 @@ const messages: Protocol = {
       if (!["user", "assistant"].includes(role)) return `messages.${i}: Unexpected role "${role}"`;
       const blocks: Body[] =
         typeof content === "string" ? [{ type: "text", text: content }] : content;
-      if (blocks.some(({ type, text }) => type === "text" && !text)) {
+      if (blocks.some(({ type, text }) => type === "text" && !text?.trim())) {
         return `messages.${i}: text content blocks must be non-empty`;
       }
       const used = blocks.filter(({ type }) => type === "tool_use").map(({ id }) => id);

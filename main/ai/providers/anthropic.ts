@@ -114,7 +114,7 @@ function buildToolCatalog(allowList?: readonly string[]): ToolEntry[] {
 /** Takes the system messages out, wherever they stand. The provider may cache all up to the last. */
 function extractSystem(messages: readonly ChatMessage[]) {
   const system: SystemBlock[] = messages
-    .filter(({ role, content }) => role === "system" && content !== "")
+    .filter(({ role, content }) => role === "system" && content.trim() !== "")
     .map(({ content }) => ({ type: "text", text: content }));
   const last = system.at(-1);
   if (last) last.cache_control = { type: "ephemeral" };
@@ -152,12 +152,9 @@ function assistantContent(
   { content, tool_calls: calls = [] }: Extract<ChatMessage, { role: "assistant" }>,
   thinking: readonly ThinkingBlock[] = [],
 ): string | Block[] {
-  if (calls.length === 0) return content;
-  return [
-    ...thinking,
-    ...(content === "" ? [] : [{ type: "text", text: content }]),
-    ...calls.map(toolUse),
-  ];
+  const text = content.trim() === "" ? "" : content; // blanks alone are refused
+  if (calls.length === 0) return text;
+  return [...thinking, ...(text === "" ? [] : [{ type: "text", text }]), ...calls.map(toolUse)];
 }
 
 function toolUse({ id, function: { name, arguments: args } }: HistoryToolCall): Block {

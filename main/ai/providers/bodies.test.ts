@@ -68,7 +68,7 @@ test.each<[string, ChatMessage[], object]>([
   ],
   [
     "results in a row become one message, and cut arguments none",
-    [user, called, ...results, user],
+    [user, { ...called, content: "\n\n" }, ...results, user],
     {
       messages: [
         { role: "user", content: "Hello" },
@@ -88,7 +88,7 @@ test.each<[string, ChatMessage[], object]>([
   ],
   [
     "an empty reply is left out",
-    [user, { role: "assistant", content: "" }, { role: "assistant", content: "Peace" }],
+    [user, { role: "assistant", content: "\n" }, { role: "assistant", content: "Peace" }],
     {
       messages: [
         { role: "user", content: "Hello" },

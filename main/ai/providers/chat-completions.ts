@@ -87,15 +87,17 @@ function isNewGenOpenAiModel(model: string): boolean {
 
 /**
  * The history as the chat templates of all local models take it. Some refuse two questions in a row,
- * which a failed reply leaves behind, and calls whose arguments are no JSON object.
+ * which a failed reply leaves behind, a system message anywhere but at the beginning, and calls whose
+ * arguments are no JSON object.
  */
 function adaptToTemplates(messages: readonly ChatMessage[]): ChatMessage[] {
+  const rankOf = ({ role }: ChatMessage) => (role === "system" ? 0 : 1);
   const adapted: ChatMessage[] = [];
-  for (const message of messages) {
+  for (const message of messages.toSorted((a, b) => rankOf(a) - rankOf(b))) {
+    const { role } = message;
     const last = adapted.at(-1);
-    if (message.role === "user" && last?.role === "user") {
-      const content = `${last.content}\n\n${message.content}`;
-      adapted[adapted.length - 1] = { role: "user", content };
+    if ((role === "user" || role === "system") && last?.role === role) {
+      adapted[adapted.length - 1] = { role, content: `${last.content}\n\n${message.content}` };
     } else if (message.role === "assistant" && message.tool_calls) {
       adapted.push({ ...message, tool_calls: message.tool_calls.map(withValidArguments) });
     } else {

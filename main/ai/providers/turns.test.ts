@@ -191,11 +191,12 @@ test("the local server gets a history that the templates of its models take", as
     { role: "assistant", content: "", tool_calls: args.map((text, i) => call(`${i}`, text)) },
     ...args.map((_, i) => ({ role: "tool" as const, content: "", tool_call_id: `${i}` })),
   ];
+  const stop: ChatMessage = { role: "system", content: "Stop calling tools." };
   await ask({
-    messages: [...question, ...question.slice(1), ...called('{"path":', "", '{"a":1}')],
+    messages: [...question, ...question.slice(1), ...called('{"path":', "", '{"a":1}'), stop],
   });
   expect(questions[0]?.body.messages).toEqual([
-    question[0],
+    { role: "system", content: `${question[0]?.content}\n\nStop calling tools.` },
     { role: "user", content: "Who is my shepherd?\n\nWho is my shepherd?" },
     ...called("{}", "{}", '{"a":1}'),
   ]);
