@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import type { LinkRef } from "../../../shared/links/records";
 import { getInt, getString } from "./arguments";
 import {
@@ -26,7 +27,7 @@ const getBacklinks: AiToolModule<{ path: string }> = {
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const note = await findAskedNote(context, path, "Backlinks", "backlinks");
-    if (!context.graph.isReady) return notReady("Backlinks");
+    if (!isReady(context)) return notReady("Backlinks");
     const links = context.graph.getBacklinks(note);
     if (links.length === 0) {
       return succeeded(`(no notes link to "${path}")`, `Backlinks: 0 for ${path}`);
@@ -48,7 +49,7 @@ const getOutgoingLinks: AiToolModule<{ path: string }> = {
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const note = await findAskedNote(context, path, "Outgoing links", "outgoing links");
-    if (!context.graph.isReady) return notReady("Outgoing");
+    if (!isReady(context)) return notReady("Outgoing");
     const links = context.graph.getOutgoing(note);
     if (links.length === 0) {
       return succeeded(`("${path}" contains no [[wikilinks]])`, `Outgoing: 0 from ${path}`);
@@ -75,7 +76,7 @@ const findRelatedNotes: AiToolModule<{ path: string; depth: number }> = {
   }),
   async execute({ path, depth }, context) {
     const note = await findAskedNote(context, path, "Related", "related notes");
-    if (!context.graph.isReady) return notReady("Related");
+    if (!isReady(context)) return notReady("Related");
     const paths = context.graph.getRelated(note, depth);
     const summary = `Related: ${paths.length} within depth ${depth} of ${path}`;
     if (paths.length === 0) {
@@ -91,7 +92,7 @@ const findOrphanNotes: AiToolModule = {
   parallelGroup: "read",
   parse: () => null,
   async execute(_parsed, context) {
-    if (!context.graph.isReady) return notReady("Orphans");
+    if (!isReady(context)) return notReady("Orphans");
     const paths = context.graph.getOrphans();
     const summary = `Orphans: ${paths.length}`;
     if (paths.length === 0) {
@@ -107,7 +108,7 @@ const findHubNotes: AiToolModule<{ limit: number }> = {
   parallelGroup: "read",
   parse: (args) => ({ limit: wholeUpTo(MAX_LIMIT, getInt(args, "limit")) ?? DEFAULT_LIMIT }),
   async execute({ limit }, context) {
-    if (!context.graph.isReady) return notReady("Hubs");
+    if (!isReady(context)) return notReady("Hubs");
     const hubs = context.graph.getHubs(limit);
     if (hubs.length === 0) {
       return succeeded("(no hub notes — your study has no resolved links yet)", "Hubs: 0");
@@ -129,7 +130,7 @@ const findNotesByTag: AiToolModule<{ tag: string }> = {
     return { tag };
   },
   async execute({ tag }, context) {
-    if (!context.graph.isReady) return notReady("Tag lookup");
+    if (!isReady(context)) return notReady("Tag lookup");
     const display = tag.startsWith("#") ? tag : `#${tag}`;
     const paths = context.graph.getByTag(tag);
     const summary = `Tag lookup: ${paths.length} for ${display}`;
@@ -157,6 +158,11 @@ async function findAskedNote(
   const absolutePath = await resolveStudyPath(context, path, prefix);
   requireMdPathStrict(path, prefix, `queried for ${wanted}`);
   return absolutePath;
+}
+
+/** Whether the notes of this study are known: the person may have opened another one meanwhile. */
+function isReady({ graph, studyRoot }: ToolContext): boolean {
+  return graph.links !== null && resolve(graph.links.notes.rootPath) === resolve(studyRoot);
 }
 
 /** The whole part of a number, no more than `most`; `null` for what is no number from 1 on. */

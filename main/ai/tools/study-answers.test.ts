@@ -150,6 +150,11 @@ test("cuts what is too long, and says so", async () => {
   expect(hope).toBe(`1. A.md\n   …${"a".repeat(79)} hope in all`);
 });
 
+test("knows no links of a study that the person has left", async () => {
+  const left = { ...context, studyRoot: await makeTemporaryFolder() };
+  expect((await callTool(left, "find_orphan_notes")).result).toBe(NOT_READY);
+});
+
 test("opens a note in the windows", async () => {
   await callTool(context, "open_note", { path: SON });
   const absolutePath = join(context.studyRoot, SON);
