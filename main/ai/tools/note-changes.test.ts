@@ -199,6 +199,13 @@ test.each<TextCase>([
     "Replace failed: too many matches",
   ],
   [
+    "no note that grows without measure",
+    "a".repeat(9000),
+    ...replace("[^]+", "$&".repeat(200), { regex: true }),
+    "a".repeat(9000),
+    "Replace failed: text too long",
+  ],
+  [
     "no pattern in pieces",
     "a",
     ...replace("(", "", { regex: true }),
@@ -314,6 +321,8 @@ test("renames a note, and tells of the move before anything else", async () => {
   expect(await rename("A.md", "B.md")).toBe("Rename failed: target exists");
   expect(await rename("A.md", "../C.md")).toBe("Rename failed: invalid new_path");
   expect(await rename("A.md", "C.markdown")).toBe("Rename failed: invalid new_path");
+  // Nobody would see it there.
+  expect(await rename("A.md", ".trash/A.md")).toBe("Rename failed: invalid new_path");
   expect(events()).toEqual([]);
 
   expect(await rename("A.md", "Topics/New/C.md")).toBe("Renamed A.md → Topics/New/C.md");

@@ -7,11 +7,18 @@ import { broadcastFileContentChanged, broadcastFileMoved } from "../../study/con
 import { moveEntry } from "../../study/moves";
 import { deleteFile } from "../../study/note-files";
 import { inTurn } from "../../study/turns";
+import { isIgnoredName } from "../../study/walk";
 import { getString } from "./arguments";
 import { changeNote, findNote } from "./note-changes";
 import { firstLines, readForPreview, truncatePreview } from "./previews";
 import { type AiToolModule, succeeded, ToolError } from "./registry";
-import { createNoteFile, diskFailure, requireFileExists, requireFileMissing } from "./study-paths";
+import {
+  createNoteFile,
+  diskFailure,
+  relativeToStudy,
+  requireFileExists,
+  requireFileMissing,
+} from "./study-paths";
 
 const renameNote: AiToolModule<{ path: string; newPath: string }> = {
   name: "rename_note",
@@ -21,6 +28,13 @@ const renameNote: AiToolModule<{ path: string; newPath: string }> = {
   async execute({ path, newPath }, context) {
     const from = (await findNote(context, path, "Rename")).absolutePath;
     const to = (await findNote(context, newPath, "Rename", "new_path")).absolutePath;
+    // As good as deleted, which takes a click.
+    if (relativeToStudy(context, to).split("/").some(isIgnoredName)) {
+      throw new ToolError(
+        `Error: invalid new_path "${newPath}". The user would not see the note there: no name in it may begin with a dot.`,
+        "Rename failed: invalid new_path",
+      );
+    }
     if (from === to) {
       throw new ToolError(
         `Error: new_path is the same as path ("${path}"). Pick a different name.`,

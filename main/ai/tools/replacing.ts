@@ -6,6 +6,11 @@ import { ToolError } from "./registry";
 const TIME_LIMIT_MS = 2000;
 /** The most matches that one call replaces. */
 const MAX_MATCHES = 1000;
+/**
+ * By so much one call may lengthen a note. "$&" again and again costs a model a few words and makes
+ * hundreds of megabytes, which no editor opens.
+ */
+const MAX_ADDED_CHARS = 1_000_000;
 
 export interface ReplaceCall {
   path: string;
@@ -53,11 +58,18 @@ export async function replaceAll(
   const { path, replace, regex } = call;
   const worker = new Worker(`(${replaceInWorker})(require("node:worker_threads"))`, {
     eval: true,
-    workerData: { text, pattern, replace, isTemplate: regex, mostMatches: MAX_MATCHES },
+    workerData: {
+      text,
+      pattern,
+      replace,
+      isTemplate: regex,
+      mostMatches: MAX_MATCHES,
+      mostChars: text.length + MAX_ADDED_CHARS,
+    },
   });
   let timer: NodeJS.Timeout | undefined;
   try {
-    const replacement = await new Promise<Replacement>((resolve, reject) => {
+    const replacement = await new Promise<WorkerAnswer>((resolve, reject) => {
       worker.once("message", resolve);
       worker.once("error", reject);
       worker.once("online", () => {
@@ -65,22 +77,29 @@ export async function replaceAll(
       });
     });
     requireFewMatches(replacement.count, call);
-    return replacement;
+    if (replacement.text === null) throw becameTooLong(path);
+    return { ...replacement, text: replacement.text };
   } finally {
     clearTimeout(timer);
     void worker.terminate();
   }
 }
 
+interface WorkerAnswer {
+  count: number;
+  /** `null` when it has become too long. */
+  text: string | null;
+}
+
 /** Runs from its source text, so it can use nothing of this file. */
 function replaceInWorker({ parentPort, workerData }: typeof import("node:worker_threads")): void {
-  const { text, pattern, replace, isTemplate, mostMatches } = workerData;
+  const { text, pattern, replace, isTemplate, mostMatches, mostChars } = workerData;
   let count = 0;
   for (const _match of text.matchAll(pattern)) count++;
   // Plain text may hold dollar signs, as a formula does.
   const newText =
     count > mostMatches ? text : text.replace(pattern, isTemplate ? replace : () => replace);
-  parentPort?.postMessage({ count, text: newText });
+  parentPort?.postMessage({ count, text: newText.length > mostChars ? null : newText });
 }
 
 function requireFewMatches(count: number, { path, regex }: ReplaceCall): void {
@@ -89,6 +108,13 @@ function requireFewMatches(count: number, { path, regex }: ReplaceCall): void {
   throw new ToolError(
     `Error: ${word} matched ${count} times in "${path}" (max ${MAX_MATCHES}). Refine the ${what} to be more specific.`,
     "Replace failed: too many matches",
+  );
+}
+
+function becameTooLong(path: string): ToolError {
+  return new ToolError(
+    `Error: the replacement would make "${path}" more than ${MAX_ADDED_CHARS} characters longer. The note was not modified — use a shorter replacement.`,
+    "Replace failed: text too long",
   );
 }
 
