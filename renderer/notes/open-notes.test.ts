@@ -306,6 +306,19 @@ test("a note can get another name while the first is still on its way", async ()
   expect(Array.from(disk.files.keys())).toEqual([JOHN, "/Study/Naomi.md"]);
 });
 
+test("a note that moves before it can be opened is opened where it is then", async () => {
+  const { desk, disk, notes, editor, listTabs } = await openRuth("Ruth");
+  editor.isComposing = true; // what is open is saved first
+  editor.write(" and Naomi");
+  const opening = desk.opening.handleOpenFile(JOHN);
+  const newPath = "/Study/Word.md";
+  disk.moveUnasked(JOHN, newPath, () => void notes.fileMoved(JOHN, newPath));
+  await desk.work();
+  editor.isComposing = false;
+  await desk.finish(opening);
+  expect(listTabs()).toEqual([RUTH, newPath]);
+});
+
 test("what closes waits for a renaming", async () => {
   const { desk, notes, editor, listTabs } = await openRuth("Ruth");
   void notes.renameFile(RUTH, "Naomi");

@@ -55,6 +55,8 @@ export class OpenNotes {
   /** Waits for the typing to pause. */
   #held: OpenNote | null = null;
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Notes that are to be opened, each with the path that it has by now. */
+  #awaited = new Set<{ path: TabPath }>();
   #unpublished = new Set<OpenNote>();
   #publishTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -134,6 +136,18 @@ export class OpenNotes {
   /** The same if the save that waits for the typing to pause is of this note; else it resolves at once. */
   flushSaveIfPathMatches = async (path: TabPath): Promise<void> => {
     if (this.#held?.path === path) await this.flushSave();
+  };
+
+  /** Has a note opened once all that was typed is written, by the path that it has then. */
+  openWhenSaved = async (
+    path: TabPath,
+    open: (path: TabPath) => void | Promise<void>,
+  ): Promise<void> => {
+    const awaited = { path };
+    this.#awaited.add(awaited);
+    await this.flushSave();
+    this.#awaited.delete(awaited);
+    await open(awaited.path);
   };
 
   /**
@@ -375,6 +389,7 @@ export class OpenNotes {
 
   /** One path at a time, so that notes and tabs agree at every step. */
   #follow(move: TabMove): void {
+    for (const awaited of this.#awaited) awaited.path = move(awaited.path) ?? awaited.path;
     const remembered = walkGroups(this.#workspace.getState().root).flatMap(rememberedPaths);
     for (const path of new Set([...remembered, ...this.#notes.keys()])) {
       const newPath = move(path);

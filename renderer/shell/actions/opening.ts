@@ -32,10 +32,11 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
   }
 
   /** Opens a note or a special path as a tab of the given group, else of the focused one. */
-  async function handleOpenFile(path: TabPath, groupId?: string): Promise<void> {
-    await notes.flushSave();
-    dispatch({ type: "OPEN_TAB", path, groupId });
-    await notes.loadFileContent(path);
+  function handleOpenFile(asked: TabPath, groupId?: string): Promise<void> {
+    return notes.openWhenSaved(asked, (path) => {
+      dispatch({ type: "OPEN_TAB", path, groupId });
+      return notes.loadFileContent(path);
+    });
   }
 
   return {
