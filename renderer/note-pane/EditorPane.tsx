@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { type RefObject, use, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import type { NavHistoryEntry, TabPath } from "../../shared/workspace";
 import { Editor } from "../editor/Editor";
 import type { EditorHandle } from "../editor/editor-handle";
@@ -8,7 +8,7 @@ import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
-import { useWantedFocus } from "../workspace/panes/useWantedFocus";
+import { ShownTabContext, useWantedFocus } from "../workspace/panes/useWantedFocus";
 import type { TabContent } from "../workspace/reducer";
 import styles from "./EditorPane.module.css";
 import { InlineTitle } from "./InlineTitle";
@@ -79,6 +79,7 @@ interface OpenNoteViewProps extends Omit<EditorPaneProps, "content" | "loadFileC
 function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: OpenNoteViewProps) {
   const { pendingRestore, inputs } = props;
   const { views } = inputs;
+  const { isFocused } = use(ShownTabContext);
   const editorSettings = {
     smartTypography: useSetting("smartTypography"),
     spellcheck: useSetting("spellcheck"),

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode, RefObject, UIEvent } from "react";
-import { useSetting, useSettings } from "../stores/settings";
+import { useSetting } from "../stores/settings";
 import { useWantedFocus } from "../workspace/panes/useWantedFocus";
 import styles from "./ScripturePane.module.css";
 

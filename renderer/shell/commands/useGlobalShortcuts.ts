@@ -31,7 +31,7 @@ export function useGlobalShortcuts(commands: Commands): void {
       // While ours can't act, the browser would save the page or print it. But it can search the page.
       if (id || findByPress(event, IS_MAC, (id) => id !== "edit:find")) run(id, event);
     }
-    function run(id: CommandId | undefined, event: KeyboardEvent): void {
+    function run(id: CommandId | null, event: KeyboardEvent): void {
       event.preventDefault();
       // A key that is held down acts once, and an input method has keys of its own.
       if (id && !event.repeat && !event.isComposing) commands.run(id);
