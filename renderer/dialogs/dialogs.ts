@@ -1,4 +1,4 @@
-import type { StudyTreeNode } from "../../shared/study";
+import type { AttachmentKind, StudyAttachment, StudyTreeNode } from "../../shared/study";
 import { Store } from "../stores/store";
 import { type Confirmation, type NameQuestion, type NoteQuestion, PersonRequest } from "./requests";
 
@@ -17,6 +17,8 @@ export class Dialogs {
   readonly note = new PersonRequest<NoteQuestion, StudyTreeNode>();
   /** The name that a link to a note has to have. There may be no such note yet. */
   readonly linkTarget = new PersonRequest<true, string>();
+  /** An attachment of the study, or the wish to bring one in from the disk. */
+  readonly attachment = new PersonRequest<AttachmentKind | "any", StudyAttachment | "browse">();
 
   openPalette = (): void => this.finder.setState("palette");
 
@@ -38,5 +40,6 @@ export class Dialogs {
     this.confirmation.answer(null);
     this.note.answer(null);
     this.linkTarget.answer(null);
+    this.attachment.answer(null);
   };
 }
