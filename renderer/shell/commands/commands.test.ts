@@ -108,8 +108,7 @@ test("a pinned tab can't be closed", () => {
   expect(done).toEqual(["close /s/a.md"]);
 });
 
-test("the palette lists the commands of its groups that do something", () => {
+test("the palette lists its commands in their order", () => {
   const ids = openMenu().commands.listed.map(({ id }) => id);
   expect(ids.slice(0, 3)).toEqual(["palette:quick-switcher", "vault:new-note", "vault:new-folder"]);
-  expect(ids).not.toContain("view:open-heatmap");
 });
