@@ -114,7 +114,7 @@ type Between = (last: string, next: string) => string;
 // Only the last line of a text has no break.
 const betweenLines: Between = (last) => (last.endsWith("\n") ? "" : "\n");
 
-const betweenWords: Between = (last, next) =>
+export const betweenWords: Between = (last, next) =>
   /[\p{L}\p{M}\p{N}]$/u.test(last) && /^[\p{L}\p{M}\p{N}]/u.test(next) ? " " : "";
 
 /** Makes the edits of both sides to `base`. Where they overlap, `settle` has the say. */

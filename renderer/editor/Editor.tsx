@@ -15,7 +15,7 @@ import { createEditorHandle, type EditorHandle } from "./editor-handle";
 import { editorExtensions } from "./extensions";
 import { positionPastFrontmatter } from "./frontmatter";
 import type { Holder } from "./holder";
-import { findLeftEditor, keepHistory, leaveEditor } from "./left-editors";
+import { findLeftEditor, leaveEditor } from "./left-editors";
 import type { NoteActions } from "./note-actions";
 import { SelectionToolbar, type ToolbarAnchor } from "./SelectionToolbar";
 import { useSlashMenu } from "./slash/useSlashMenu";
@@ -90,8 +90,7 @@ export function Editor(props: EditorProps) {
         doc: note.shown,
         selection: left?.state.selection ?? { anchor: caret },
         extensions: [
-          left ? keepHistory(left) : [],
-          bindToNote(note),
+          bindToNote(note, left?.history),
           editorExtensions(sourceMode, inputs),
           writingAids.of(aidsNow.current),
         ],

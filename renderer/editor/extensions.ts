@@ -1,5 +1,5 @@
 import { closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
-import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
+import { defaultKeymap, indentWithTab } from "@codemirror/commands";
 import { bracketMatching, defaultHighlightStyle, syntaxHighlighting } from "@codemirror/language";
 import { openSearchPanel, search, searchKeymap } from "@codemirror/search";
 import { EditorState, type Extension, Prec } from "@codemirror/state";
@@ -7,6 +7,7 @@ import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/vi
 import type { BibleRefParser } from "../../shared/bible/references";
 import { findByHotkey } from "../../shared/commands";
 import { normalizeCombo } from "../../shared/hotkeys";
+import { undoKeymap } from "../notes/undo-history";
 import type { ReferenceCard } from "./bible-card/reference-card";
 import { bibleRefDecorationPlugin, makeBibleHoverHandler } from "./bible-refs";
 import { calloutDecorationPlugin } from "./callouts";
@@ -54,7 +55,6 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
   return [
     EditorState.allowMultipleSelections.of(true),
     carets,
-    history(),
     closeBrackets(),
     closeBracketsBesideTypography(smartTypography),
     // Before a list goes on: "- - -" is a divider too.
@@ -72,7 +72,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
       },
       ...makeFormattingKeymap(),
       ...closeBracketsKeymap, // before the plain Backspace
-      ...withoutCommandKeys([...defaultKeymap, ...historyKeymap, ...searchKeymap]),
+      ...withoutCommandKeys([...defaultKeymap, ...undoKeymap, ...searchKeymap]),
       indentWithTab,
     ]),
     search({ top: true }),

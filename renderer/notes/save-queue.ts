@@ -1,12 +1,10 @@
 import { Text } from "@codemirror/state";
 import type { Api } from "../../shared/bridge-contract";
-import { joinTexts, keepCommon } from "../../shared/join-texts";
+import { type JoinedText, joinTexts, keepCommon } from "../../shared/join-texts";
 import { withLineEndsOf, withPlainLineEnds } from "../../shared/line-ends";
 import type { FoundText } from "../../shared/saves";
 import { SerialQueue } from "../../shared/serial-queue";
 import { errorText } from "../ui/error-text";
-import { listDifferences } from "./differences";
-import type { TextChange } from "./editor-port";
 import type { OpenNote } from "./open-note";
 
 const RETRY_MS = 5000;
@@ -16,8 +14,8 @@ const COMPOSING_MS = 200;
 type FileRequests = Pick<Api["study"], "readFile" | "lookAtFile" | "writeFile">;
 
 interface SaveQueueEvents {
-  /** A text from elsewhere has been joined with the note's: these changes bring it about. */
-  onNews(note: OpenNote, changes: TextChange[], hasBothVersions: boolean): void;
+  /** The note's text, joined with one from elsewhere. `isOwn` tells that this program wrote that. */
+  onNews(note: OpenNote, joined: JoinedText, isOwn: boolean): void;
   /** The file says `content` now. */
   onSaved(note: OpenNote, content: string): void;
 }
@@ -177,7 +175,7 @@ export class SaveQueue {
       );
       const joined = joinTexts(known.reduce(keepCommon), text, withPlainLineEnds(found));
       note.settled = note.revision; // what is queued lacks the other's words
-      this.#events.onNews(note, listDifferences(text, joined.text), joined.hasBothVersions);
+      this.#events.onNews(note, joined, isOwn);
     }
     note.begun = note.foreignWrite.hasNoEnd ? found : null;
     note.foreignWrite.forget();
