@@ -1,4 +1,5 @@
 import { api } from "../api";
+import { followNoteTyping } from "../assistant/note-typing";
 import { onLastWords } from "../stores/last-words";
 import { connectMenu } from "./commands/menu";
 import { applySlashCommand } from "./commands/slash-commands";
@@ -75,6 +76,15 @@ export function startUp(): () => void {
   void checkWhatsNew(api.app, api.updater).catch(() => {}); // the next start asks again
   endings.push(
     api.study.onApplySlashCommand((id) => applySlashCommand(slashCommands, id)),
+    followNoteTyping({
+      ai: api.ai,
+      study,
+      notes,
+      getActivePath: () =>
+        views.editorOf(workspace.getState().activeGroupId) && workspace.focusedPath(),
+      // Behind the frame's picture, which a key of the person may be waiting for.
+      scheduleFrame: (run) => requestAnimationFrame(() => setTimeout(run)),
+    }),
     onLastWords(study.sayLastWords),
     onLastWords(fileOrder.sayLastWords),
     followOutsideInputs(outsideInputs),

@@ -44,14 +44,20 @@ interface TraceEvent {
   args?: { name?: string };
 }
 
-/**
- * Does a step, and tells for how many ms its longest task kept the window's thread busy. What runs
- * while the window is idle doesn't count: the editor reads on there, and stops for any key.
- */
+/** Does a step, and tells for how many ms its longest task kept the window's thread busy. */
 export async function measureLongestTask(
   page: Page,
   step: () => Promise<unknown>,
 ): Promise<number> {
+  const durations = await measureTasks(page, step);
+  return durations.reduce((longest, duration) => Math.max(longest, duration), 0);
+}
+
+/**
+ * Does a step, and tells for how many ms each of its tasks kept the window's thread busy. What runs
+ * while the window is idle doesn't count: the editor reads on there, and stops for any key.
+ */
+export async function measureTasks(page: Page, step: () => Promise<unknown>): Promise<number[]> {
   const devTools = await page.context().newCDPSession(page);
   const events: TraceEvent[] = [];
   devTools.on("Tracing.dataCollected", ({ value }) => {
@@ -73,8 +79,7 @@ export async function measureLongestTask(
   const overlap = (a: TraceEvent, b: TraceEvent) =>
     a.ts <= b.ts + (b.dur ?? 0) && b.ts <= a.ts + (a.dur ?? 0);
   const isIdle = (event: TraceEvent) => idleTasks.some((task) => overlap(event, task));
-  const durations = onPage.filter((event) => !isIdle(event)).map(({ tdur = 0 }) => tdur / 1000);
-  return durations.reduce((longest, duration) => Math.max(longest, duration), 0);
+  return onPage.filter((event) => !isIdle(event)).map(({ tdur = 0 }) => tdur / 1000);
 }
 
 /** What 95 of 100 stay under. */

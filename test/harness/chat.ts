@@ -8,8 +8,12 @@ import { startProgram } from "./program";
 export const KEY = "sk-only-for-the-keychain";
 
 /** The program with a provider whose key it has stored and tested. Its machine needs a keyring. */
-export async function startChat(provider: string, answer: (question: ProviderQuestion) => Step[]) {
-  const { address, questions } = await startAiProvider({ key: KEY, answer });
+export async function startChat(
+  provider: string,
+  answer: (question: ProviderQuestion) => Step[],
+  { pauseMs = 0 } = {},
+) {
+  const { address, questions } = await startAiProvider({ key: KEY, answer, pauseMs });
   const program = await startProgram({ env: await startKeyring() });
   const tested = await program.page.evaluate(
     async ({ provider, address, key }) => {
