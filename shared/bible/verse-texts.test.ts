@@ -15,6 +15,7 @@ test.each([
   [{ ...verse, endChapter: 3, endVerse: 18 }, "John 3:16-18"],
   [{ ...verse, endChapter: 4, endVerse: 2 }, "John 3:16-4:2"],
   [{ ...verse, endChapter: 4, endVerse: 16 }, "John 3:16-4:16"],
+  [{ book: "Psalms", chapter: 23 }, "Psalms 23"],
 ])("writes %j as %s", (ref, spec) => {
   expect(formatVerseSpec(ref)).toBe(spec);
 });

@@ -61,6 +61,7 @@ export function composeVerseNoteSeed(
 
 function formatWith(mark: string, ref: VerseRef): string {
   const { book, chapter, verse, endChapter = chapter, endVerse } = ref;
+  if (verse === undefined) return `${book} ${chapter}`;
   const start = `${book} ${chapter}${mark}${verse}`;
   if (endVerse && endChapter !== chapter) return `${start}-${endChapter}${mark}${endVerse}`;
   return endVerse && endVerse !== verse ? `${start}-${endVerse}` : start;
