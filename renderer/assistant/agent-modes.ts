@@ -1,0 +1,95 @@
+import type { AgentMode } from "../../shared/ai/chat";
+
+const NOTE_PACK_RE = /\b(study pack|note pack|connected notes|multiple notes|set of notes)\b/;
+const BIBLE_RE =
+  /\b(verses?|passages?|scripture|bible says|what does the bible|john|genesis|exodus|psalm|psalms|matthew|mark|luke|romans|revelation)\b/;
+const EDIT_RE =
+  /\b(add|append|insert|write|save|put|edit|rewrite|replace|move|rename|retitle|delete|clear|format|bold|italic|heading|bullet|table)\b/;
+const FORMAT_RE = /\b(format|bold|italic|heading|bullet|numbered|divider|callout|table)\b/;
+
+/** What a question is about. The first rule that fits decides. */
+export function classifyAgentMode(
+  text: string,
+  inGraphView: boolean,
+  hasActiveNote: boolean,
+): AgentMode {
+  const words = text.toLowerCase();
+  if (inGraphView) return "graph_action";
+  if (NOTE_PACK_RE.test(words)) return "note_create_pack";
+  if (BIBLE_RE.test(words)) return "bible_research";
+  if (hasActiveNote && EDIT_RE.test(words)) {
+    return FORMAT_RE.test(words) ? "formatting" : "note_edit";
+  }
+  return "chat";
+}
+
+const GRAPH_VIEW_TOOL_ALLOWLIST = [
+  ...["graph_focus_note", "graph_set_scope", "graph_set_color_mode", "graph_apply_filters"],
+  ...["graph_add_group", "graph_remove_group", "graph_set_forces", "graph_fit", "graph_get_view"],
+  ...["get_backlinks", "get_outgoing_links", "find_related_notes", "find_orphan_notes"],
+  ...["find_hub_notes", "find_notes_by_tag", "list_notes", "search_notes", "open_note"],
+  ...["read_note", "search_bible"],
+];
+
+const BIBLE_RESEARCH_TOOL_ALLOWLIST = [
+  ...["search_bible", "get_verse", "get_chapter", "open_verse", "open_chapter"],
+  ...["search_notes", "read_note", "list_notes", "open_note"],
+];
+
+const NOTE_EDIT_TOOL_ALLOWLIST = [
+  ...["read_note", "list_notes", "search_notes", "open_note", "edit_note", "append_to_note"],
+  ...["insert_at_anchor", "move_block", "find_and_replace", "clear_note", "rename_note"],
+  ...["delete_note", "apply_slash_command", "get_verse", "get_chapter", "search_bible"],
+];
+
+const NOTE_PACK_TOOL_ALLOWLIST = [
+  ...["create_note_pack", "create_note", "read_note", "list_notes", "search_notes"],
+  ...["search_bible", "get_verse", "get_chapter"],
+];
+
+const FORMATTING_TOOL_ALLOWLIST = [
+  "apply_slash_command",
+  "edit_note",
+  "find_and_replace",
+  "read_note",
+];
+
+/** The tools that the model is offered for a mode; nothing stands for all of them. */
+export function toolsForAgentMode(mode: AgentMode, inGraphView: boolean): string[] | undefined {
+  if (inGraphView) return GRAPH_VIEW_TOOL_ALLOWLIST;
+  switch (mode) {
+    case "graph_action":
+      return GRAPH_VIEW_TOOL_ALLOWLIST;
+    case "bible_research":
+      return BIBLE_RESEARCH_TOOL_ALLOWLIST;
+    case "note_edit":
+      return NOTE_EDIT_TOOL_ALLOWLIST;
+    case "note_create_pack":
+      return NOTE_PACK_TOOL_ALLOWLIST;
+    case "formatting":
+      return FORMATTING_TOOL_ALLOWLIST;
+    case "chat":
+    case "auto":
+      return undefined;
+  }
+}
+
+const MODE_INSTRUCTIONS: Record<AgentMode, string> = {
+  bible_research:
+    "This turn was classified as Bible research: prefer the Bible lookup tools first, and use note tools only when the user asks about their own notes.",
+  note_edit:
+    "This turn was classified as note editing: when the user asks to change the note, use a write tool, and never leave requested note content only in the chat.",
+  note_create_pack:
+    "This turn was classified as note-pack creation: call create_note_pack once for several connected notes instead of many separate create_note calls.",
+  graph_action:
+    "This turn was classified as a graph action: change or inspect the graph with the graph tools instead of describing what the user could do by hand.",
+  formatting:
+    "This turn was classified as note formatting: prefer apply_slash_command for formatting the selection or the current line, and edit_note or find_and_replace for changes to the note's source.",
+  chat: "",
+  auto: "",
+};
+
+/** One sentence that steers the model; empty when there is nothing to steer. */
+export function modeInstruction(mode: AgentMode): string {
+  return MODE_INSTRUCTIONS[mode];
+}

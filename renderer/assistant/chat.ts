@@ -1,0 +1,346 @@
+import type { AiChatEvent, ChatMessage } from "../../shared/ai/chat";
+import type { Api } from "../../shared/bridge-contract";
+import { basename } from "../../shared/paths";
+import type { OpenNote } from "../notes/open-note";
+import { Store } from "../stores/store";
+import { errorText } from "../ui/error-text";
+import { classifyAgentMode, toolsForAgentMode } from "./agent-modes";
+import {
+  type ChatPanelMessage,
+  type ChatSnapshot,
+  type ChatToolCallView,
+  newChatSnapshot,
+  newCompressionId,
+  newMessageId,
+} from "./chat-state";
+import type { ChosenModel } from "./models";
+import { shouldAutoSaveReply } from "./note-intent";
+import { COMPRESS_SYSTEM_PROMPT } from "./prompts";
+import { buildSystemPrompt, type PromptContext } from "./system-prompt";
+
+/** So full may the model's context be before the chat goes on from a summary. */
+const AUTO_COMPRESS_RATIO = 0.85;
+/** Room for several new notes in one call, and for models that think first. */
+const MAX_REPLY_TOKENS = 4096;
+const SAVED_MARK_MS = 2500;
+
+/** What the person looks at while they ask. */
+export interface Surroundings extends Omit<PromptContext, "note" | "mode" | "previousChatSummary"> {
+  note: OpenNote | null;
+}
+
+export interface ChatDeps {
+  backEnd: Pick<Api["ai"], "chat" | "cancelChat" | "approveTool">;
+  getModel: () => ChosenModel;
+  getSurroundings: () => Surroundings;
+  /** Resolves when all that was typed is in its file. */
+  saveTyped: () => Promise<void>;
+  /** Adds a text to the end of a note, and fails when it can't be saved. */
+  appendToNote: (note: OpenNote, text: string) => Promise<void>;
+  /** Runs a callback before the next picture. */
+  nextFrame: (callback: () => void) => void;
+}
+
+/** An answer in the making. */
+interface Run {
+  /** Open when the question was asked. It is held until the answer is there. */
+  note: OpenNote | null;
+  release: (() => void) | undefined;
+  /** Whether the back end has the question. */
+  isSent: boolean;
+  isStopped: boolean;
+}
+
+/** One chat with the assistant. It hears of its answers whether or not a panel shows it. */
+export class Chat extends Store<ChatSnapshot> {
+  #deps: ChatDeps;
+  #run: Run | null = null;
+  /** Words that have arrived since the last picture. */
+  #news = "";
+  /** Whether tools have run since the last word: what comes is another paragraph. */
+  #hasPaused = false;
+  /** The summary in the making, which is a conversation of its own. */
+  #summary: { id: string; text: string } | null = null;
+
+  constructor(deps: ChatDeps) {
+    super(newChatSnapshot());
+    this.#deps = deps;
+  }
+
+  setInput = (input: string): void => this.#update({ input });
+
+  send = (): void => {
+    const { input, messages, streaming, compressing } = this.getState();
+    const text = input.trim();
+    if (text === "" || streaming || compressing) return;
+    const model = this.#deps.getModel();
+    if (!model.isRemote && model.label === null) return;
+    const question: ChatPanelMessage = { id: newMessageId(), role: "user", content: text };
+    const reply: ChatPanelMessage = { id: newMessageId(), role: "assistant", content: "" };
+    if (model.isRemote && model.label === null) {
+      const error = explainMissingModel(model.provider);
+      this.#update({ messages: [...messages, question, { ...reply, error }], input: "" });
+      return;
+    }
+    this.#update({
+      messages: [...messages, question, { ...reply, streaming: true }],
+      input: "",
+      streaming: true,
+    });
+    void this.#ask(text, messages, model);
+  };
+
+  /** Stops the answer. What has arrived of it stays. */
+  cancel = (): void => {
+    if (!this.#run || this.#run.isStopped) return;
+    this.#run.isStopped = true;
+    if (this.#run.isSent) void this.#cancelChat(this.getState().conversationId);
+    else this.#endRun();
+  };
+
+  newChat = (): void => {
+    void this.#cancelChat(this.getState().conversationId);
+    if (this.#summary) void this.#cancelChat(this.#summary.id);
+    this.#summary = null;
+    this.#startAnew({ input: "", previousChatSummary: null });
+  };
+
+  approveCall = (callId: string, decision: "approve" | "decline"): void => {
+    const { conversationId } = this.getState();
+    this.#deps.backEnd.approveTool(conversationId, callId, decision).catch(logFailure);
+  };
+
+  dismissSummary = (): void => this.#update({ previousChatSummary: null });
+
+  /** Takes what concerns this chat of all that the back end tells. */
+  hear = (event: AiChatEvent): void => {
+    if (event.conversationId === this.#summary?.id) this.#hearSummary(event);
+    if (event.conversationId !== this.getState().conversationId) return;
+    if (event.kind === "text-delta") {
+      if (this.#news === "") this.#deps.nextFrame(this.#showNews);
+      this.#news += event.text;
+      return;
+    }
+    this.#showNews();
+    switch (event.kind) {
+      case "tool-call-start": {
+        this.#hasPaused = true;
+        const { callId, name, args, destructive, preview } = event;
+        const awaitingApproval = event.requiresApproval;
+        const call: ChatToolCallView = {
+          ...{ callId, name, args, awaitingApproval, destructive },
+          ...(preview !== undefined && { preview }),
+        };
+        this.#changeReply(({ tools = [] }) => ({ tools: [...tools, call] }));
+        break;
+      }
+      case "tool-call-result": {
+        const { callId, ok, summary } = event;
+        this.#changeReply(({ tools }) => ({
+          tools: tools?.map((call) =>
+            call.callId === callId
+              ? { ...call, awaitingApproval: false, status: { ok, summary } }
+              : call,
+          ),
+        }));
+        break;
+      }
+      case "error":
+        this.#fail(event.message);
+        break;
+      case "done":
+        // The failure before it has ended the run, and the next one may have begun.
+        if (event.stopReason !== "error") this.#takeEnd(event);
+        break;
+    }
+  };
+
+  async #ask(
+    text: string,
+    earlier: readonly ChatPanelMessage[],
+    { provider, model }: ChosenModel,
+  ): Promise<void> {
+    const { backEnd, getSurroundings, saveTyped } = this.#deps;
+    const { conversationId, previousChatSummary } = this.getState();
+    const { note, ...surroundings } = getSurroundings();
+    const { inGraphView, studyRoot } = surroundings;
+    const mode = classifyAgentMode(text, inGraphView, note !== null);
+    const system = buildSystemPrompt({
+      ...{ ...surroundings, previousChatSummary, mode },
+      note: note && { path: note.path, text: note.text.toString() },
+    });
+    const run: Run = { note, release: note?.hold(), isSent: false, isStopped: false };
+    this.#run = run;
+
+    await saveTyped().catch(() => {}); // the note itself says why it can't be saved
+    if (this.#run !== run) return;
+    run.isSent = true;
+    const toolAllowList = toolsForAgentMode(mode, inGraphView);
+    const messages = [system, ...toHistory(earlier), { role: "user" as const, content: text }];
+    try {
+      await backEnd.chat({
+        ...{ conversationId, provider, messages, mode, maxTokens: MAX_REPLY_TOKENS },
+        ...(model !== undefined && { model }),
+        enableTools: studyRoot !== null,
+        ...(studyRoot !== null && { studyRoot }),
+        ...(toolAllowList && { toolAllowList }),
+      });
+    } catch (error) {
+      if (this.#run === run) this.#fail(errorText(error));
+    }
+  }
+
+  #showNews = (): void => {
+    const text = this.#news;
+    if (text === "") return;
+    this.#news = "";
+    const gap = this.#hasPaused ? "\n\n" : "";
+    this.#hasPaused = false;
+    this.#changeReply(({ content }) => ({
+      content: content === "" ? text : content + gap + text,
+    }));
+  };
+
+  #takeEnd(event: Extract<AiChatEvent, { kind: "done" }>): void {
+    const { inputTokens, contextTokens = inputTokens, outputTokens, stopReason } = event;
+    // The model may just have finished as the person pressed Stop.
+    const isWhole = stopReason === "end" && !this.#run?.isStopped;
+    const wasStopped = stopReason === "cancelled" || this.#run?.isStopped;
+    if (contextTokens !== undefined) this.#update({ lastInputTokens: contextTokens });
+    if (outputTokens !== undefined) this.#update({ lastOutputTokens: outputTokens });
+    const note = this.#run?.note ?? null;
+    if (isWhole && note) void this.#autoSaveOnIntent(note);
+    this.#endRun();
+    const { contextLimit } = this.#deps.getModel();
+    const isFull = contextLimit > 0 && (contextTokens ?? 0) / contextLimit >= AUTO_COMPRESS_RATIO;
+    if (isFull && !wasStopped) this.#compressNow();
+  }
+
+  #fail(error: string): void {
+    this.#changeReply(() => ({ error }));
+    this.#endRun();
+  }
+
+  #endRun(): void {
+    this.#run?.release?.();
+    this.#run = null;
+    if (!this.getState().streaming) return;
+    this.#changeReply(() => ({ streaming: false }));
+    this.#update({ streaming: false });
+  }
+
+  async #autoSaveOnIntent(note: OpenNote): Promise<void> {
+    const [question, reply] = this.getState().messages.slice(-2);
+    if (!reply || !shouldAutoSaveReply(note.path, question, reply)) return;
+    const release = note.hold();
+    try {
+      await this.#deps.appendToNote(note, reply.content.trim());
+      const savedTo = basename(note.path);
+      this.#changeMessage(reply.id, { savedTo });
+      setTimeout(() => this.#changeMessage(reply.id, { savedTo: undefined }), SAVED_MARK_MS);
+    } catch (error) {
+      this.#changeMessage(reply.id, { error: `Save failed: ${errorText(error)}` });
+    } finally {
+      release();
+    }
+  }
+
+  /** Puts the chat into a summary, with which it goes on afresh. */
+  #compressNow(): void {
+    const { messages, previousChatSummary } = this.getState();
+    const spoken = listSpoken(messages).map(
+      ({ role, content }) => `${role === "user" ? "User" : "Assistant"}: ${content.trim()}`,
+    );
+    if (spoken.length === 0 || this.#summary) return;
+    // The new summary takes the place of the one before.
+    const earlier = previousChatSummary === null ? [] : [`Summary so far: ${previousChatSummary}`];
+    const transcript = [...earlier, ...spoken].join("\n\n");
+    const summary = { id: newCompressionId(), text: "" };
+    this.#summary = summary;
+    this.#update({ compressing: true });
+    const { provider, model } = this.#deps.getModel();
+    const request = {
+      ...{ conversationId: summary.id, provider, maxTokens: MAX_REPLY_TOKENS, enableTools: false },
+      ...(model !== undefined && { model }),
+      messages: [
+        { role: "system" as const, content: COMPRESS_SYSTEM_PROMPT },
+        { role: "user" as const, content: `Summarize this conversation:\n\n${transcript}` },
+      ],
+    };
+    this.#deps.backEnd.chat(request).catch(() => {
+      if (this.#summary === summary) this.#endSummary();
+    });
+  }
+
+  #hearSummary(event: AiChatEvent): void {
+    if (event.kind === "text-delta" && this.#summary) this.#summary.text += event.text;
+    if (event.kind === "tool-call-start") void this.#cancelChat(event.conversationId); // none was offered
+    if (event.kind === "error") this.#endSummary();
+    if (event.kind !== "done") return;
+    const text = this.#summary?.text.trim();
+    const isWhole = event.stopReason === "end" || event.stopReason === "length";
+    this.#endSummary();
+    // Without a summary the chat stays as it was: nothing is lost.
+    if (text && isWhole) {
+      this.#startAnew({ input: this.getState().input, previousChatSummary: text });
+    }
+  }
+
+  #endSummary(): void {
+    this.#summary = null;
+    this.#update({ compressing: false });
+  }
+
+  /** Whatever still arrives of the conversation until now is nobody's any more. */
+  #startAnew(kept: Pick<ChatSnapshot, "input" | "previousChatSummary">): void {
+    this.#run?.release?.();
+    this.#run = null;
+    this.#news = "";
+    this.#hasPaused = false;
+    this.setState({ ...newChatSnapshot(), ...kept });
+  }
+
+  #cancelChat(conversationId: string): Promise<void> {
+    return this.#deps.backEnd.cancelChat(conversationId).catch(logFailure);
+  }
+
+  #changeReply(change: (reply: ChatPanelMessage) => Partial<ChatPanelMessage>): void {
+    const reply = this.getState().messages.at(-1);
+    if (reply?.role === "assistant") this.#changeMessage(reply.id, change(reply));
+  }
+
+  #changeMessage(id: string, change: Partial<ChatPanelMessage>): void {
+    const { messages } = this.getState();
+    if (!messages.some((message) => message.id === id)) return;
+    this.#update({
+      messages: messages.map((message) =>
+        message.id === id ? { ...message, ...change } : message,
+      ),
+    });
+  }
+
+  #update(change: Partial<ChatSnapshot>): void {
+    this.setState({ ...this.getState(), ...change });
+  }
+}
+
+/** What the model is told of the conversation so far: its words, without the work of its tools. */
+function toHistory(messages: readonly ChatPanelMessage[]): ChatMessage[] {
+  return listSpoken(messages).map(({ role, content }) => ({ role, content }));
+}
+
+function listSpoken(messages: readonly ChatPanelMessage[]): ChatPanelMessage[] {
+  return messages.filter(({ content, error }) => error === undefined && content.trim() !== "");
+}
+
+function explainMissingModel(provider: string): string {
+  const examples =
+    provider === "anthropic"
+      ? "Anthropic (e.g. `claude-sonnet-4-6`)."
+      : "OpenAI-compatible (e.g. `gpt-4o-mini` for OpenAI direct, `anthropic/claude-sonnet-4-6` for OpenRouter).";
+  return `No default model selected. Open Settings → AI and pick one for ${examples}`;
+}
+
+function logFailure(error: unknown): void {
+  console.error("[assistant]", error);
+}

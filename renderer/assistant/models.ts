@@ -1,0 +1,162 @@
+import type { LlamaModelsState } from "../../shared/llama";
+import { isCustomLlamaModelId, LLAMA_MODELS } from "../../shared/local-models";
+import type { AppSettings } from "../../shared/settings";
+import { inferRemoteContextWindow } from "./context-windows";
+
+/** The offline AI, as far as the back end has told of it. */
+export interface LocalEngine {
+  /** `null` while that is unknown. */
+  isAvailable: boolean | null;
+  models: LlamaModelsState | null;
+}
+
+/** What answers the next question. */
+export interface ChosenModel {
+  provider: string;
+  isRemote: boolean;
+  /** The remote model's id, as a rule left out for the offline AI. */
+  model?: string;
+  /** As the panel names it; `null` without one. */
+  label: string | null;
+  /** How many tokens it can read; 0 when unknown. */
+  contextLimit: number;
+  /** Why nobody can answer; `null` when somebody can. */
+  problem: "no engine" | "no model" | "no key" | null;
+}
+
+/** Reads the chosen provider and model from the settings. */
+export function readChosenModel(settings: AppSettings, engine: LocalEngine): ChosenModel {
+  const { defaultProvider: provider, defaultModel, providers } = settings.ai;
+  const entry = providers[provider];
+  const model = defaultModel || entry?.defaultModel;
+  if (provider !== "llama") {
+    return {
+      provider,
+      isRemote: true,
+      model,
+      label: model?.trim() ? model : null,
+      contextLimit: model ? inferRemoteContextWindow(model) : 0,
+      problem: entry && entry.credentials.length > 0 ? null : "no key",
+    };
+  }
+  const active = findLocalModel(engine.models?.active, engine.models);
+  const hasModel = engine.models?.models.some(({ kind }) => kind === "present");
+  const problem = engine.isAvailable === false ? "no engine" : hasModel ? null : "no model";
+  return {
+    provider,
+    isRemote: false,
+    model,
+    label: active?.label ?? null,
+    contextLimit: active
+      ? readOverride(settings.llamaContextOverrides[active.id]) || active.defaultContext
+      : 0,
+    problem,
+  };
+}
+
+function readOverride(tokens: number | undefined): number {
+  return tokens !== undefined && Number.isFinite(tokens) && tokens > 0 ? Math.floor(tokens) : 0;
+}
+
+/** A model that can be chosen now. */
+export interface ModelPickerOption {
+  kind: "local" | "remote";
+  provider: string;
+  modelId: string;
+  label: string;
+  groupLabel: string;
+  /** Whether it is the chosen one. */
+  active: boolean;
+}
+
+/** Offered for each provider beside the model that the person has set. */
+const CURATED_REMOTE_MODELS: Record<string, Record<string, string>> = {
+  anthropic: {
+    "claude-opus-4-7": "Claude Opus 4.7",
+    "claude-opus-4-6": "Claude Opus 4.6",
+    "claude-sonnet-4-6": "Claude Sonnet 4.6",
+    "claude-haiku-4-5": "Claude Haiku 4.5",
+  },
+  openai: { "gpt-4o-mini": "GPT-4o mini", "gpt-4o": "GPT-4o", "o1-mini": "o1-mini", o1: "o1" },
+  "openai-compat": {},
+};
+
+const REMOTE_GROUPS = {
+  anthropic: "Anthropic",
+  openai: "OpenAI",
+  "openai-compat": "OpenAI-compatible",
+};
+
+/** Every model that can answer: the installed ones, then those of providers that have a key. */
+export function buildPickerOptions(
+  settings: AppSettings,
+  localModels: LlamaModelsState | null,
+): ModelPickerOption[] {
+  const { defaultProvider, defaultModel, providers } = settings.ai;
+  const activeModel = defaultModel || providers[defaultProvider]?.defaultModel;
+  const installed = localModels?.models.filter(({ kind }) => kind === "present") ?? [];
+  const local = installed.map(
+    ({ id }): ModelPickerOption => ({
+      kind: "local",
+      provider: "llama",
+      modelId: id,
+      label: findLocalModel(id, localModels)?.label ?? id,
+      groupLabel: "On your machine",
+      active: defaultProvider === "llama" && id === localModels?.active,
+    }),
+  );
+  const remote = Object.entries(REMOTE_GROUPS).flatMap(([provider, groupLabel]) => {
+    const entry = providers[provider];
+    if (!entry || entry.credentials.length === 0) return [];
+    const curated = CURATED_REMOTE_MODELS[provider] ?? {};
+    const configured = entry.defaultModel?.trim() ? [entry.defaultModel] : [];
+    return Array.from(
+      new Set([...configured, ...Object.keys(curated)]),
+      (modelId): ModelPickerOption => ({
+        kind: "remote",
+        provider,
+        modelId,
+        label: curated[modelId] ?? modelId,
+        groupLabel,
+        active: defaultProvider === provider && activeModel === modelId,
+      }),
+    );
+  });
+  return [...local, ...remote];
+}
+
+/** Whether there is a key of any remote provider. */
+export function hasAnyRemote({ ai }: AppSettings): boolean {
+  return Object.keys(REMOTE_GROUPS).some((provider) => ai.providers[provider]?.credentials.length);
+}
+
+export function withLocalProvider(settings: AppSettings): AppSettings {
+  return { ...settings, ai: { ...settings.ai, defaultProvider: "llama" } };
+}
+
+export function withLocalModel(settings: AppSettings, id: string): AppSettings {
+  return { ...withLocalProvider(settings), llamaActiveModel: id };
+}
+
+export function withRemoteModel(
+  settings: AppSettings,
+  provider: string,
+  defaultModel: string,
+): AppSettings {
+  const { ai } = settings;
+  const entry = ai.providers[provider] ?? { enabled: true, credentials: [] };
+  const providers = { ...ai.providers, [provider]: { ...entry, defaultModel } };
+  return { ...settings, ai: { ...ai, defaultProvider: provider, providers } };
+}
+
+/** What a remote provider is called where no model of it is chosen. */
+export function nameProvider(provider: string): string {
+  return provider === "anthropic" ? "Anthropic" : "OpenAI-compatible";
+}
+
+function findLocalModel(id: string | null | undefined, state: LlamaModelsState | null) {
+  if (!id) return null;
+  if (!isCustomLlamaModelId(id)) return LLAMA_MODELS.find((model) => model.id === id) ?? null;
+  const custom = state?.customModels.find((model) => model.id === id);
+  return custom ? { ...custom, label: `${custom.displayName} · ${custom.quantLabel}` } : null;
+}

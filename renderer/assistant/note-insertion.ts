@@ -1,0 +1,113 @@
+import type { BibleVerse, VerseRef } from "../../shared/bible/records";
+import { formatVerseAsBlockquote } from "../../shared/bible/verse-texts";
+import { toMarkdownBlockquote, toMarkdownHighlight } from "../../shared/markdown-text";
+import { basename } from "../../shared/paths";
+import type { TabPath } from "../../shared/workspace";
+import type { EditorHandle } from "../editor/editor-handle";
+import { errorText } from "../ui/error-text";
+import { isSpecialPath } from "../workspace/tab-paths";
+
+export type InsertionResult =
+  | {
+      ok: true;
+      mode: "editor-cursor" | "editor-selection" | "editor-block" | "file-append";
+      path: TabPath | null;
+    }
+  | { ok: false; reason: "empty-content" | "no-active-note" }
+  | { ok: false; reason: "write-failed"; message: string };
+
+type EditorMode = Exclude<Extract<InsertionResult, { ok: true }>["mode"], "file-append">;
+
+interface InsertionDeps {
+  /** The focused pane's; `null` while it shows none. */
+  getEditor: () => EditorHandle | null;
+  getActivePath: () => TabPath | null;
+  /** Adds a text to the end of a note, whether or not it is open, and fails when it can't be saved. */
+  appendToNote: (path: TabPath, text: string) => Promise<void>;
+  /** Tells whether the text has reached the clipboard. */
+  copyText: (text: string) => Promise<boolean>;
+}
+
+export type NoteInsertionService = ReturnType<typeof createNoteInsertionService>;
+
+/** Puts texts into the open note: in its editor, and without one at the note's end. Never fails. */
+export function createNoteInsertionService(deps: InsertionDeps) {
+  const { getEditor, getActivePath, appendToNote, copyText } = deps;
+
+  async function append(text: string): Promise<InsertionResult> {
+    const path = getActivePath();
+    if (path === null || isSpecialPath(path)) return { ok: false, reason: "no-active-note" };
+    try {
+      await appendToNote(path, text);
+      return { ok: true, mode: "file-append", path };
+    } catch (error) {
+      return { ok: false, reason: "write-failed", message: errorText(error) };
+    }
+  }
+
+  async function insert(
+    text: string,
+    place: (editor: EditorHandle) => EditorMode,
+  ): Promise<InsertionResult> {
+    if (text === "") return { ok: false, reason: "empty-content" };
+    const editor = getEditor();
+    if (!editor) return append(text);
+    return { ok: true, mode: place(editor), path: getActivePath() };
+  }
+
+  function insertAtCursor(text: string): Promise<InsertionResult> {
+    return insert(text, (editor) => {
+      editor.insertAtCursor(text);
+      return "editor-cursor";
+    });
+  }
+
+  function replaceSelection(text: string): Promise<InsertionResult> {
+    return insert(text, (editor) => {
+      const mode = editor.getActiveSelection() ? "editor-selection" : "editor-cursor";
+      editor.replaceSelection(text);
+      return mode;
+    });
+  }
+
+  function insertBlock(text: string): Promise<InsertionResult> {
+    return insert(text, (editor) => {
+      editor.insertBlock(text);
+      return "editor-block";
+    });
+  }
+
+  return {
+    /** Whether the text has reached the clipboard. */
+    copy: async (text: string): Promise<boolean> => text !== "" && copyText(text),
+    insertAtCursor,
+    replaceSelection,
+    insertAsHighlight: (text: string) => replaceSelection(toMarkdownHighlight(text)),
+    insertAsQuote: (text: string, attribution?: string) =>
+      insertBlock(text.trim() === "" ? "" : toMarkdownBlockquote(text.trim(), attribution)),
+    async appendToActiveNote(text: string): Promise<InsertionResult> {
+      if (text.trim() === "") return { ok: false, reason: "empty-content" };
+      return append(text.trim());
+    },
+    insertVerse: (ref: VerseRef, verses: readonly BibleVerse[], translationLabel = "KJV") =>
+      insertBlock(
+        verses.length === 0 ? "" : formatVerseAsBlockquote(ref, verses, translationLabel),
+      ),
+  };
+}
+
+/** What the person reads of it, beginning with what was done: "Quoted ✓". */
+export function describeResult(result: InsertionResult, verb: string): string {
+  if (result.ok) {
+    if (result.mode !== "file-append" || !result.path) return `${verb} ✓`;
+    return `Appended to ${basename(result.path)} ✓`;
+  }
+  switch (result.reason) {
+    case "no-active-note":
+      return "Open a note first";
+    case "empty-content":
+      return "Nothing to insert";
+    case "write-failed":
+      return result.message || "Failed";
+  }
+}

@@ -1,0 +1,44 @@
+import type { ChatPanelMessage } from "./chat-state";
+
+const WRITE_TOOL_NAMES = new Set([
+  ...["create_note", "create_note_pack", "edit_note", "append_to_note", "move_block"],
+  ...["insert_at_anchor", "find_and_replace", "clear_note", "rename_note", "delete_note"],
+]);
+
+const INTENT_PATTERNS = [
+  /\b(in|into|onto|to)\s+(the|my|this)\s+notes?\b/i,
+  /\b(save|add|put|write|append|stick|drop)\s+(it|that|this|them|these)\s+(in|to|into|onto)\s+(the|my|this)?\s*notes?\b/i,
+  /\b(save|add|append)\s+(it\s+)?(to|in)\s+(the\s+)?notes?\b/i,
+  /\bwrite\s+(it|that|this)\s+down\b/i,
+];
+
+/** What sounds like it, but speaks of something else. Taken out in this order. */
+const NEGATIVE_PHRASES = [
+  ...["in my notes app", "in the notes app", "notes app", "note from", "note about"],
+  ...["i noted", "note that", "noted"],
+];
+
+/** Whether a tool of the assistant writes to the study. */
+function isWriteToolName(name: string): boolean {
+  return WRITE_TOOL_NAMES.has(name);
+}
+
+/** Whether the person wants the reply in their note. */
+export function hasNoteIntent(text: string): boolean {
+  const rest = NEGATIVE_PHRASES.reduce(
+    (words, phrase) => words.replaceAll(phrase, " "),
+    text.toLowerCase(),
+  );
+  return INTENT_PATTERNS.some((pattern) => pattern.test(rest));
+}
+
+/** Whether a reply belongs in the open note, and the model has left it in the chat. */
+export function shouldAutoSaveReply(
+  notePath: string | null,
+  question: ChatPanelMessage | undefined,
+  reply: ChatPanelMessage | undefined,
+): boolean {
+  if (notePath === null || question?.role !== "user" || reply?.role !== "assistant") return false;
+  if (reply.content.trim() === "" || !hasNoteIntent(question.content)) return false;
+  return !reply.tools?.some(({ name, status }) => status?.ok && isWriteToolName(name));
+}
