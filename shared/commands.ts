@@ -130,6 +130,7 @@ const TABLE = [
   { id: "view:show-bible", name: "Show Bible verses", category: "View" },
   { id: "view:show-canvases", name: "Show canvases", category: "View" },
   { id: "view:show-search", name: "Show search panel", category: "View" },
+  { id: "view:show-ai", name: "Show AI assistant", category: "View" },
   {
     id: "app:open-settings",
     name: "Open settings",

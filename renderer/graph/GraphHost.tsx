@@ -19,6 +19,8 @@ export interface GraphInputs {
   /** The place in the right column for the graph's controls, while there is one. */
   controlsSlot: Store<HTMLElement | null>;
   onOpenFile: (path: TabPath) => void;
+  /** Opens the right column, where the assistant may have been before. */
+  onShowControls: () => void;
 }
 
 interface GraphHostProps {
@@ -42,7 +44,7 @@ export function GraphHost({ isFocused, inputs }: GraphHostProps) {
       onOpenFile={onOpenFile}
       controlsSlot={isFocused ? controlsSlot : null}
       rightSidebarOpen={rightSidebarOpen}
-      onOpenRightSidebar={() => workspace.dispatch({ type: "SET_RIGHT_SIDEBAR", open: true })}
+      onOpenRightSidebar={inputs.onShowControls}
       focusRequest={focusRequest}
       relay={relay}
     />

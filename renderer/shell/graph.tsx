@@ -14,6 +14,7 @@ import type { createChapters } from "./actions/chapters";
 import type { Opening } from "./actions/opening";
 import { createSearchGraphs } from "./actions/search-graphs";
 import { followLastEditorGroup } from "./last-editor-group";
+import { rightSidebarMode } from "./layout/right-sidebar-mode";
 import type { Study } from "./study/study";
 import type { StudyNotes } from "./study/study-notes";
 
@@ -42,6 +43,10 @@ export function createGraph(deps: GraphDeps) {
     graph: createStudyGraph(studyNotes, linkIndex),
     lastEditorGroup: followLastEditorGroup(workspace),
     ...{ relay, workspace, controlsSlot, onOpenFile },
+    onShowControls() {
+      rightSidebarMode.setState("note");
+      workspace.dispatch({ type: "SET_RIGHT_SIDEBAR", open: true });
+    },
   };
   const searchInputs: SearchGraphInputs = {
     bibleData: searches.bibleData,

@@ -23,6 +23,7 @@ import { createFiles } from "./actions/files";
 import { createOpening } from "./actions/opening";
 import { createWikiLinks } from "./actions/wiki-links";
 import { followActiveTopic } from "./active-topic";
+import { createAssistant } from "./assistant";
 import { createCommandActions } from "./commands/actions";
 import { createCommands } from "./commands/commands";
 import { createSlashCommands } from "./commands/slash-commands";
@@ -145,6 +146,7 @@ export const layoutActions: LayoutActions = {
   onMoveTab: opening.handleMoveTab,
   onCloseStudy: () => void study.handleCloseStudy(),
   onOpenSettings: dialogs.openSettings,
+  onOpenAi: () => assistant.handleToggleAi(),
 };
 
 const focusedGroup = () => workspace.getState().activeGroupId;
@@ -173,6 +175,7 @@ export const commands = createCommands(
     chapters,
     study,
     panels: SIDEBAR_PANELS,
+    onShowAi: () => assistant.handleShowAi(),
   }),
   () => study.getState().root !== null,
 );
@@ -219,6 +222,17 @@ export const graph = createGraph({
   dialogs,
 });
 
+export const assistant = createAssistant({
+  backEnd: api,
+  workspace,
+  study,
+  notes,
+  studyNotes,
+  views,
+  books,
+  commands,
+});
+
 const noteSidebars = createRightSidebars({
   workspace,
   notes,
@@ -231,7 +245,7 @@ const noteSidebars = createRightSidebars({
   onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
 });
 
-export const rightSidebars = { ...noteSidebars, graph: graph.controls };
+export const rightSidebars = { ...noteSidebars, graph: graph.controls, ai: assistant.sidebar };
 
 export const outsideInputs: OutsideInputsDeps = {
   backEnd: api.study,

@@ -7,6 +7,7 @@ import { offerLastWords } from "./last-words-offers";
 import { followNavigation } from "./navigation";
 import { followOutsideInputs } from "./outside-inputs";
 import {
+  assistant,
   bible,
   books,
   commands,
@@ -76,6 +77,7 @@ export function startUp(): () => void {
   void checkWhatsNew(api.app, api.updater).catch(() => {}); // the next start asks again
   endings.push(
     api.study.onApplySlashCommand((id) => applySlashCommand(slashCommands, id)),
+    assistant.follow(),
     followNoteTyping({
       ai: api.ai,
       study,

@@ -26,6 +26,12 @@ const PAIRS = [
     [kind, "raised"],
   ]),
   ["red-letter", "raised"],
+  ...["ink", "ink-strong", "ink-soft", "ink-faint", "link", "reference", "danger"].flatMap(
+    (ink) => [
+      [ink, "paper"],
+      [ink, "paper-raised"],
+    ],
+  ),
   ["on-accent", "accent-strong"],
   ["on-accent", "accent-muted"],
 ] as [string, string][];

@@ -41,6 +41,7 @@ interface CommandDeps {
   study: Study;
   /** The panels of the left column, each with the command that shows it. */
   panels: readonly { id: LeftSidebarPanel; commandId: CommandId }[];
+  onShowAi: () => void;
 }
 
 /** What each command does, and when it can. */
@@ -90,6 +91,7 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
     },
     "view:open-graph": { run: opening.handleOpenGraph },
     "view:open-heatmap": { run: chapters.handleOpenHeatmap },
+    "view:show-ai": { run: deps.onShowAi },
     "view:open-bible": { run: chapters.handleOpenBible },
     "view:open-reader-side-by-side": { run: chapters.handleOpenReaderSideBySide },
     ...Object.fromEntries(

@@ -55,6 +55,7 @@ function openMenu() {
       handleSelectPanel: (panel) => void done.push(`panel ${panel}`),
     },
     panels: [{ id: "topics", commandId: "view:show-topics" }],
+    onShowAi: note("assistant"),
   });
   const commands = createCommands(actions, () => studyStore.getState().root !== null);
   let available: string[] = [];
@@ -108,7 +109,8 @@ test("a pinned tab can't be closed", () => {
   expect(done).toEqual(["close /s/a.md"]);
 });
 
-test("the palette lists its commands in their order", () => {
+test("the palette lists the commands that do something, in their order", () => {
   const ids = openMenu().commands.listed.map(({ id }) => id);
   expect(ids.slice(0, 3)).toEqual(["palette:quick-switcher", "vault:new-note", "vault:new-folder"]);
+  expect(ids).not.toContain("view:show-search"); // its panel is missing here
 });

@@ -38,7 +38,11 @@ export function LayoutStage({ layout, hasRightSidebar, ...props }: LayoutStagePr
       actions={actions}
       paneInputs={paneInputs}
       onToggleTheme={toggleTheme}
-      rightSidebars={hasRightSidebar ? { graph: sidebar, note: sidebar } : undefined}
+      rightSidebars={
+        hasRightSidebar
+          ? { graph: sidebar, note: sidebar, ai: <p>Someone to talk with</p> }
+          : undefined
+      }
     />
   );
 }

@@ -129,6 +129,20 @@ test("a tile of the dock shows its panel, and closes it again", async () => {
   expect(await page.getByRole("list", { name: "Notes" }).isVisible()).toBe(false);
 });
 
+test("the assistant takes turns with what belongs to the tab", async () => {
+  const { page, button } = await mountLayout({ root: group("a", "graph://all") });
+  const tile = button("AI assistant");
+  await tile.click();
+  await page.getByText("Someone to talk with").waitFor();
+  expect(await tile.getAttribute("aria-pressed")).toBe("true");
+  await page.getByRole("tab", { name: "Controls" }).click();
+  await page.getByText("Something to read").waitFor();
+  expect(await tile.getAttribute("aria-pressed")).toBe("false");
+  await tile.click();
+  await tile.click();
+  await page.getByText("Something to read").waitFor();
+});
+
 test("only the tile under the pointer grows, and no neighbour moves", async () => {
   const { page, settle } = await mountLayout();
   await settle();

@@ -8,7 +8,7 @@ import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
 import type { PaneInputs } from "../../workspace/panes/pane-inputs";
 import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
 import type { Arrangement } from "../../workspace/reducer";
-import { isCanvasPath, isMapsPath } from "../../workspace/tab-paths";
+import { isCanvasPath, isGraphPath, isMapsPath } from "../../workspace/tab-paths";
 import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
@@ -21,9 +21,11 @@ import {
   type RightSidebar,
   useRoomForNotes,
 } from "./columns";
+import { GraphSidebarModeToggle } from "./GraphSidebarModeToggle";
 import { Header } from "./Header";
 import { LeftColumn } from "./LeftColumn";
 import type { StudyContents } from "./LeftPanel";
+import { rightSidebarMode } from "./right-sidebar-mode";
 import styles from "./StudyLayout.module.css";
 
 /**
@@ -73,7 +75,8 @@ export function StudyLayout({
   const isFrameHidden = canvasFocusMode && isCanvasPath(activeFilePath);
   const isHeaderHidden = isFrameHidden || isMapsPath(activeFilePath); // the atlas needs the height
 
-  const rightSidebar = chooseRightSidebar(activeFilePath);
+  const mode = useStore(rightSidebarMode);
+  const rightSidebar = chooseRightSidebar(activeFilePath, mode);
   const rightSidebarOpen = workspace.rightSidebarOpen && rightSidebars[rightSidebar] !== undefined;
   const rightColumnWidth = RIGHT_COLUMN_WIDTHS[rightSidebar];
   const shownWidths = {
@@ -130,6 +133,12 @@ export function StudyLayout({
               width={rightColumnWidth}
             >
               {rightSidebar !== "bible" && <div className={styles.belowHeader} />}
+              {isGraphPath(activeFilePath) && rightSidebars.graph && rightSidebars.ai && (
+                <GraphSidebarModeToggle
+                  mode={mode}
+                  onChange={(mode) => rightSidebarMode.setState(mode)}
+                />
+              )}
               {(rightSidebarOpen || rightSidebar !== "graph") && rightSidebars[rightSidebar]}
             </Column>
           )}
@@ -142,7 +151,7 @@ export function StudyLayout({
           <MacDock
             activePanel={leftSidebarPanel}
             sidebarOpen={leftSidebarOpen}
-            aiActive={false}
+            aiActive={workspace.rightSidebarOpen && mode === "ai"}
             actions={actions}
           />
         </nav>

@@ -14,12 +14,13 @@ test.each([
 });
 
 test.each([
-  ["graph://all", "graph"],
-  ["bible://Ruth/1", "bible"],
-  ["bible://Ruth/1/16", "bible"],
-  ["bible://Ruth", "note"],
-  ["/Study/Ruth.md", "note"],
-  [null, "note"],
-])("beside %s stands the sidebar for the %s", (path, sidebar) => {
-  expect(chooseRightSidebar(path)).toBe(sidebar);
+  ["graph://all", "graph", "ai"],
+  ["bible://Ruth/1", "bible", "bible"],
+  ["bible://Ruth/1/16", "bible", "bible"],
+  ["bible://Ruth", "note", "ai"],
+  ["/Study/Ruth.md", "note", "ai"],
+  [null, "note", "ai"],
+])("beside %s stands the sidebar for the %s, or with the assistant %s", (path, note, ai) => {
+  expect(chooseRightSidebar(path, "note")).toBe(note);
+  expect(chooseRightSidebar(path, "ai")).toBe(ai);
 });

@@ -2,22 +2,28 @@ import { useLayoutEffect, useRef } from "react";
 import type { TabPath } from "../../../shared/workspace";
 import { isGraphPath, parseBibleChapterPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
+import type { RightSidebarMode } from "./right-sidebar-mode";
 
 export const LEFT_COLUMN_WIDTH = 320;
 export const RIGHT_COLUMN_WIDTHS: Record<RightSidebar, number> = {
   graph: 416,
   bible: 384,
   note: 384,
+  ai: 384,
 };
 /** What the panes keep between the columns. */
 const MIN_NOTES_WIDTH = 300;
 
 /** What the right column can show beside the focused tab. */
-export type RightSidebar = "graph" | "bible" | "note";
+export type RightSidebar = "graph" | "bible" | "note" | "ai";
 
-export function chooseRightSidebar(activeFilePath: TabPath | null): RightSidebar {
-  if (isGraphPath(activeFilePath)) return "graph";
-  return parseBibleChapterPath(activeFilePath) ? "bible" : "note";
+export function chooseRightSidebar(
+  activeFilePath: TabPath | null,
+  mode: RightSidebarMode,
+): RightSidebar {
+  if (parseBibleChapterPath(activeFilePath)) return "bible";
+  if (mode === "ai") return "ai";
+  return isGraphPath(activeFilePath) ? "graph" : "note";
 }
 
 /** In px, 0 while a column is closed. */

@@ -1,0 +1,197 @@
+import { memo, type ReactNode, useMemo } from "react";
+import type { BibleBook, VerseRef } from "../../shared/bible/records";
+import { formatVerseSpec } from "../../shared/bible/verse-texts";
+import { type ChatBlock, parseMarkdown, toRoman } from "./reply-blocks";
+import { type InlinePiece, splitChatBibleRefs, splitInlineMarkdown } from "./reply-text";
+
+/** What makes the Bible references of a reply stand out, and what they do. */
+export interface ChatRefContext {
+  books: readonly BibleBook[];
+  /** Left out where nothing can be done with a reference. */
+  onRefAction?: (element: HTMLElement, ref: VerseRef, displayText: string) => void;
+}
+
+interface RenderedMarkdownProps {
+  text: string;
+  isStreaming: boolean;
+  /** `null` until the books of the Bible are known. */
+  refs: ChatRefContext | null;
+}
+
+/** A reply of the assistant. Nothing in it becomes markup. */
+export function RenderedMarkdown({ text, isStreaming, refs }: RenderedMarkdownProps) {
+  const blocks = useMemo(() => parseMarkdown(text), [text]);
+  if (blocks.length === 0) return isStreaming && <p className="ai-composing">Composing…</p>;
+  return blocks.map((block, i) => (
+    <MarkdownBlock
+      // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows at its end
+      key={i}
+      block={block}
+      hasCaret={isStreaming && i === blocks.length - 1}
+      refs={refs}
+    />
+  ));
+}
+
+interface MarkdownBlockProps {
+  block: ChatBlock;
+  hasCaret: boolean;
+  refs: ChatRefContext | null;
+}
+
+/** A block is read anew with each piece of a reply, and drawn anew only when it says something else. */
+const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
+  const { block, hasCaret, refs } = props;
+  const caret = hasCaret && <span className="ai-cursor" aria-hidden="true" />;
+  switch (block.kind) {
+    case "heading": {
+      const Heading = (["h3", "h4", "h5"] as const)[block.level - 1] ?? "h5";
+      return (
+        <Heading className="ai-heading" data-level={block.level}>
+          <InlineText text={block.text} refs={refs} />
+          {caret}
+        </Heading>
+      );
+    }
+    case "paragraph":
+      return (
+        <p className="ai-paragraph">
+          <InlineText text={block.text} refs={refs} />
+          {caret}
+        </p>
+      );
+    case "blockquote":
+      return (
+        <blockquote className="ai-quote">
+          <InlineText text={block.text} refs={refs} />
+          {caret}
+        </blockquote>
+      );
+    case "code":
+      return (
+        <pre className="ai-code">
+          {block.body}
+          {caret}
+        </pre>
+      );
+    case "bullets":
+      return (
+        <ul className="ai-list">
+          <Items {...{ block, caret, refs }} markOf={toRoman} />
+        </ul>
+      );
+    case "ordered":
+      return (
+        <ol className="ai-list" data-ordered="" start={block.start}>
+          <Items {...{ block, caret, refs }} markOf={(i) => `${block.start + i}.`} />
+        </ol>
+      );
+  }
+}, isSameBlock);
+
+function isSameBlock(before: MarkdownBlockProps, now: MarkdownBlockProps): boolean {
+  return (
+    before.hasCaret === now.hasCaret &&
+    before.refs === now.refs &&
+    JSON.stringify(before.block) === JSON.stringify(now.block)
+  );
+}
+
+interface ItemsProps {
+  block: { items: string[] };
+  markOf: (index: number) => string;
+  /** Follows the last item. */
+  caret: ReactNode;
+  refs: ChatRefContext | null;
+}
+
+function Items({ block: { items }, markOf, caret, refs }: ItemsProps) {
+  return items.map((item, i) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows at its end
+    <li key={i} className="ai-item">
+      <span className="ai-marker">{markOf(i)}</span>
+      <span>
+        <InlineText text={item} refs={refs} />
+        {i === items.length - 1 && caret}
+      </span>
+    </li>
+  ));
+}
+
+/** The text of a block or item. While a reply grows, only the last one is worked out anew. */
+const InlineText = memo(function InlineText({
+  text,
+  refs,
+}: {
+  text: string;
+  refs: ChatRefContext | null;
+}) {
+  const segments = splitChatBibleRefs(text, refs?.books ?? []);
+  return segments.map((segment, i) =>
+    segment.kind === "ref" ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: they have no other name
+      <RefPill key={i} verseRef={segment.ref} text={segment.text} onAct={refs?.onRefAction} />
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: they have no other name
+      <InlineMarkdown key={i} text={segment.text} />
+    ),
+  );
+});
+
+function InlineMarkdown({ text }: { text: string }) {
+  // biome-ignore lint/suspicious/noArrayIndexKey: they have no other name
+  return splitInlineMarkdown(text).map((piece, i) => <Piece key={i} piece={piece} />);
+}
+
+function Piece({ piece }: { piece: InlinePiece }) {
+  const { kind, text } = piece;
+  switch (kind) {
+    case "plain":
+      return text;
+    case "code":
+      return <code>{text}</code>;
+    case "bold":
+      return <strong>{text}</strong>;
+    case "italic":
+      return <em>{text}</em>;
+    case "link":
+      return piece.address === null ? (
+        <span className="ai-link">{text}</span>
+      ) : (
+        <a className="ai-link" href={piece.address} target="_blank" rel="noreferrer">
+          {text}
+        </a>
+      );
+  }
+}
+
+interface RefPillProps {
+  verseRef: VerseRef;
+  /** As the reply writes it. */
+  text: string;
+  onAct: ChatRefContext["onRefAction"];
+}
+
+function RefPill({ verseRef, text, onAct }: RefPillProps) {
+  if (!onAct) return <span className="ai-ref">{text}</span>;
+  const act = (element: HTMLElement) => onAct(element, verseRef, formatVerseSpec(verseRef));
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the words of a button can't be selected with the rest
+    <span
+      className="ai-ref"
+      role="button"
+      tabIndex={0}
+      onClick={(event) => {
+        event.preventDefault();
+        act(event.currentTarget);
+      }}
+      onKeyDown={(event) => {
+        if (event.key !== "Enter" && event.key !== " ") return;
+        event.preventDefault();
+        act(event.currentTarget);
+      }}
+    >
+      {text}
+    </span>
+  );
+}

@@ -1,0 +1,95 @@
+/** One block of a reply, which is written in a small Markdown of its own. */
+export type ChatBlock =
+  | { kind: "paragraph"; text: string }
+  | { kind: "heading"; level: number; text: string }
+  | { kind: "blockquote"; text: string }
+  | { kind: "bullets"; items: string[] }
+  | { kind: "ordered"; items: string[]; start: number }
+  | { kind: "code"; lang: string; body: string };
+
+type List = Extract<ChatBlock, { items: string[] }>;
+
+const FENCE = "```";
+
+/** Reads a reply line by line. What is unfinished at its end counts as it stands. */
+export function parseMarkdown(text: string): ChatBlock[] {
+  const lines = text.split("\n");
+  const blocks: ChatBlock[] = [];
+  let paragraph: string[] = [];
+  let list: List | null = null;
+
+  function endParagraph(): void {
+    if (paragraph.length > 0) blocks.push({ kind: "paragraph", text: paragraph.join(" ") });
+    paragraph = [];
+  }
+  function endList(): void {
+    if (list) blocks.push(list);
+    list = null;
+  }
+  function addItem(item: string, empty: List): void {
+    endParagraph();
+    if (list?.kind !== empty.kind) endList();
+    list ??= empty;
+    list.items.push(item);
+  }
+
+  for (let i = 0; i < lines.length; i++) {
+    const line = lines[i] ?? "";
+    const trimmed = line.trimEnd();
+    const [, marks = "", heading] = /^(#{1,6})\s+(.+)$/.exec(trimmed) ?? [];
+    const [, bullet] = /^[-*+]\s+(.+)$/.exec(trimmed) ?? [];
+    const [, number = "", item] = /^(\d+)\.\s+(.+)$/.exec(trimmed) ?? [];
+
+    if (trimmed.startsWith(FENCE)) {
+      endParagraph();
+      endList();
+      const end = lines.findIndex((other, at) => at > i && other.trimEnd().startsWith(FENCE));
+      const last = end < 0 ? lines.length : end;
+      const body = lines.slice(i + 1, last).join("\n");
+      blocks.push({ kind: "code", lang: trimmed.slice(FENCE.length).trim(), body });
+      i = last;
+    } else if (heading !== undefined) {
+      endParagraph();
+      endList();
+      blocks.push({ kind: "heading", level: Math.min(marks.length, 3), text: heading.trim() });
+    } else if (readQuoteLine(line) !== null) {
+      endParagraph();
+      endList();
+      const quoted: string[] = [];
+      for (let said = readQuoteLine(line); said !== null; said = readQuoteLine(lines[++i])) {
+        quoted.push(said);
+      }
+      i--;
+      blocks.push({ kind: "blockquote", text: quoted.join(" ").trim() });
+    } else if (bullet !== undefined) {
+      addItem(bullet, { kind: "bullets", items: [] });
+    } else if (item !== undefined) {
+      addItem(item, { kind: "ordered", items: [], start: Number(number) || 1 });
+    } else if (list !== null && /^\s+\S/.test(line)) {
+      const { items }: List = list;
+      items.push(`${items.pop()} ${line.trim()}`);
+    } else if (trimmed === "") {
+      endParagraph();
+      endList();
+    } else {
+      endList();
+      paragraph.push(trimmed);
+    }
+  }
+  endParagraph();
+  endList();
+  return blocks;
+}
+
+function readQuoteLine(line: string | undefined): string | null {
+  const trimmed = line?.trimEnd();
+  if (trimmed === ">") return "";
+  return trimmed?.startsWith("> ") ? trimmed.slice(2) : null;
+}
+
+const ROMAN = ["I", "II", "III", "IV", "V", "VI", "VII", "VIII", "IX", "X", "XI", "XII"];
+
+/** The mark of a list's item, counted from 0. */
+export function toRoman(index: number): string {
+  return ROMAN[index] ?? String(index + 1);
+}
