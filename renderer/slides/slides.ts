@@ -1,0 +1,165 @@
+import { type FrontmatterData, parseFrontmatter } from "../../shared/front-matter";
+import { stripInlineMarkdown } from "./inline-markdown";
+import { classifyVerseBlock, isCitationLine } from "./verse-slides";
+
+export interface TitleSlide {
+  kind: "title";
+  title: string;
+  subtitle: string | null;
+}
+
+export interface SectionSlide {
+  kind: "section";
+  /** Empty for text without a heading, and on the later pages of a long section. */
+  title: string;
+  bullets: string[];
+  paragraphs: string[];
+}
+
+export interface VerseSlide {
+  kind: "verse";
+  /** As written. */
+  ref: string;
+  text: string;
+}
+
+export type Slide = TitleSlide | SectionSlide | VerseSlide;
+
+interface SlideOptions {
+  /** Whether the note's title has a slide of its own in front. */
+  includeTitleSlide?: boolean;
+}
+
+/** How many characters of points and paragraphs a slide takes. A single longer text has one to itself. */
+const SECTION_CHAR_BUDGET = 700;
+const MAX_BULLETS_PER_SLIDE = 5;
+
+const SECTION_HEADING_RE = /^#{1,2}\s+(?=\S)/;
+const ANY_HEADING_RE = /^#{1,6}\s/;
+const LIST_MARK_RE = /^\s*(?:[-*+]|\d+\.)\s+(?=\S)/;
+const QUOTE_MARK_RE = /^>\s?/;
+
+/** A note as slides. The name stands in for a title that its front matter doesn't give. */
+export function parseSlides(
+  content: string,
+  noteName: string,
+  { includeTitleSlide = true }: SlideOptions = {},
+): Slide[] {
+  const { data, end } = parseFrontmatter(content);
+  const lines = content.slice(end).split(/\r?\n/);
+  const slides: Slide[] = includeTitleSlide ? [makeTitleSlide(data, noteName)] : [];
+  let section: SectionSlide | null = null;
+
+  function openSection(): SectionSlide {
+    section ??= emptySection();
+    return section;
+  }
+  function closeSection(): void {
+    if (section && (section.title || hasBody(section))) slides.push(section);
+    section = null;
+  }
+
+  for (let i = 0; i < lines.length; ) {
+    const line = lines[i] as string;
+    const trimmed = line.trim();
+    if (SECTION_HEADING_RE.test(trimmed)) {
+      closeSection();
+      openSection().title = stripInlineMarkdown(trimmed.replace(SECTION_HEADING_RE, ""));
+      i++;
+    } else if (trimmed.startsWith(">")) {
+      const quoted = takeWhile(lines, i, isQuoted);
+      i += quoted.length;
+      const words = quoted.map((line) => line.trim().replace(QUOTE_MARK_RE, ""));
+      const source = lines[i] ?? "";
+      const hasSource = isCitationLine(source);
+      const verse = classifyVerseBlock(hasSource ? [...words, source] : words);
+      if (verse) {
+        closeSection();
+        slides.push(verse);
+        if (hasSource) i++;
+      } else {
+        openSection().paragraphs.push(words.join(" "));
+      }
+    } else if (LIST_MARK_RE.test(line)) {
+      openSection().bullets.push(stripInlineMarkdown(line.replace(LIST_MARK_RE, "")));
+      i++;
+    } else if (trimmed === "") {
+      i++;
+    } else {
+      const text = [line, ...takeWhile(lines, i + 1, isParagraphGoingOn)];
+      openSection().paragraphs.push(stripInlineMarkdown(text.join(" ").trim()));
+      i += text.length;
+    }
+  }
+  closeSection();
+  return paginateLongSections(slides);
+}
+
+function emptySection(): SectionSlide {
+  return { kind: "section", title: "", bullets: [], paragraphs: [] };
+}
+
+/** Every long section in pages; the other slides as they are. */
+function paginateLongSections(slides: readonly Slide[]): Slide[] {
+  return slides.flatMap<Slide>((slide) =>
+    slide.kind === "section" ? paginateSection(slide) : slide,
+  );
+}
+
+/** A section in pages that can be read from the last row. Only the first has the title. */
+export function paginateSection(section: SectionSlide): SectionSlide[] {
+  if (!hasBody(section)) return [section];
+  let page = { ...emptySection(), title: section.title };
+  const pages = [page];
+  let charCount = 0;
+  function place(text: string, list: "bullets" | "paragraphs"): void {
+    const isFull = list === "bullets" && page.bullets.length === MAX_BULLETS_PER_SLIDE;
+    if (isFull || (charCount > 0 && charCount + text.length > SECTION_CHAR_BUDGET)) {
+      page = emptySection();
+      pages.push(page);
+      charCount = 0;
+    }
+    page[list].push(text);
+    charCount += text.length;
+  }
+  for (const text of section.bullets) place(text, "bullets");
+  for (const text of section.paragraphs) place(text, "paragraphs");
+  return pages;
+}
+
+function makeTitleSlide(data: FrontmatterData, noteName: string): TitleSlide {
+  return {
+    kind: "title",
+    title: stringField(data, "title") ?? noteName,
+    subtitle: stringField(data, "subtitle") ?? stringField(data, "type"),
+  };
+}
+
+function stringField(data: FrontmatterData, key: string): string | null {
+  const value = data.get(key);
+  return typeof value === "string" && value.trim() !== "" ? value : null;
+}
+
+function hasBody({ bullets, paragraphs }: SectionSlide): boolean {
+  return bullets.length + paragraphs.length > 0;
+}
+
+function isQuoted(line: string): boolean {
+  return line.trim().startsWith(">");
+}
+
+function isParagraphGoingOn(line: string): boolean {
+  const trimmed = line.trim();
+  const isOther = trimmed === "" || trimmed.startsWith(">") || ANY_HEADING_RE.test(trimmed);
+  return !isOther && !LIST_MARK_RE.test(line);
+}
+
+function takeWhile(
+  lines: readonly string[],
+  start: number,
+  test: (line: string) => boolean,
+): string[] {
+  let end = start;
+  while (end < lines.length && test(lines[end] as string)) end++;
+  return lines.slice(start, end);
+}
