@@ -87,7 +87,28 @@ const TABLE = [
   { id: "view:cycle-mode", name: "Next view of the note", hotkey: "Mod+E" },
   { id: "vault:toggle-reading-view", name: "Toggle Reading View", hotkey: "Mod+E" },
   { id: "view:toggle-source", name: "Toggle source mode", category: "View" },
+  { id: "view:mindmap", name: "View note as mind map", category: "View" },
   { id: "view:reading", name: "View note in reading mode", category: "View" },
+  {
+    id: "view:slides",
+    name: "View note as slides",
+    description:
+      "Preview the note as a deck; headings become slides, verse quotes become verse slides.",
+    category: "View",
+  },
+  {
+    id: "slides:export-pptx",
+    name: "Export slides to PowerPoint (.pptx)",
+    description: "Build a .pptx from the active note and save it via the system dialog.",
+    category: "View",
+  },
+  {
+    id: "slides:compose-deck",
+    name: "Create slide deck from selected notes…",
+    description:
+      "Pick notes across any topic or folder; they combine into one deck in selection order.",
+    category: "View",
+  },
   { id: "view:live", name: "View note in live preview", category: "View" },
   {
     id: "view:toggle-left-sidebar",

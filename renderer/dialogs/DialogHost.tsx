@@ -14,6 +14,12 @@ import { QuickSwitcher } from "./QuickSwitcher";
 const SettingsModal = loadLate(() =>
   import("../settings/SettingsModal").then((module) => module.SettingsModal),
 );
+const PresentChooserModal = loadLate(() =>
+  import("../present/PresentChooserModal").then((module) => module.PresentChooserModal),
+);
+const MultiNotePickerModal = loadLate(() =>
+  import("../present/MultiNotePickerModal").then((module) => module.MultiNotePickerModal),
+);
 
 interface DialogHostProps {
   dialogs: Dialogs;
@@ -38,6 +44,8 @@ export const DialogHost = memo(function DialogHost({
   const confirmation = useStore(dialogs.confirmation);
   const note = useStore(dialogs.note);
   const linkTarget = useStore(dialogs.linkTarget);
+  const show = useStore(dialogs.show);
+  const isComposingDeck = useStore(dialogs.deckNotes) !== null;
   const otherFiles = useMemo(
     () => (note ? files.filter(({ path }) => path !== note.except) : []),
     [files, note],
@@ -70,6 +78,26 @@ export const DialogHost = memo(function DialogHost({
         onPick={dialogs.linkTarget.answer}
         onCancel={() => dialogs.linkTarget.answer(null)}
       />
+      {show && (
+        <PresentChooserModal
+          open
+          {...show}
+          onPresentActiveNote={() => dialogs.show.answer({ kind: "note" })}
+          onBuildCustomDeck={() => dialogs.show.answer({ kind: "notes" })}
+          onPresentTopic={(path) => dialogs.show.answer({ kind: "topic", path })}
+          onCancel={() => dialogs.show.answer(null)}
+        />
+      )}
+      {isComposingDeck && (
+        <MultiNotePickerModal
+          open
+          files={files}
+          title="Present notes"
+          submitLabel={labelPresentButton}
+          onSubmit={dialogs.deckNotes.answer}
+          onCancel={() => dialogs.deckNotes.answer(null)}
+        />
+      )}
       {name && (
         <NamePromptModal
           open
@@ -89,3 +117,8 @@ export const DialogHost = memo(function DialogHost({
     </>
   );
 });
+
+function labelPresentButton(count: number): string {
+  if (count === 0) return "Present";
+  return count === 1 ? "Present 1 note" : `Present ${count} notes`;
+}

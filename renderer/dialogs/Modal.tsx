@@ -22,6 +22,8 @@ interface ModalProps {
   topPad?: string;
   /** Draws it on a sheet of paper with these colours, under a veil of its own. */
   palette?: PaperPalette;
+  /** Lets the panel rise while the window grows dark around it. */
+  rises?: boolean;
   /** Gives the focus to the dialog itself when nothing in it has `data-autofocus`. */
   autoFocus?: boolean;
   dismissOnBackdrop?: boolean;
@@ -43,6 +45,7 @@ function ModalLayer({
   align = "top",
   topPad = "22vh",
   palette,
+  rises = false,
   autoFocus = false,
   dismissOnBackdrop = true,
   dismissOnEscape = true,
@@ -78,6 +81,7 @@ function ModalLayer({
       data-align={align}
       tabIndex={autoFocus ? -1 : undefined}
       data-paper={palette?.mode}
+      data-rises={rises || undefined}
       style={{ "--top-pad": topPad, ...(palette && paletteStyle(palette)) } as CSSProperties}
       onMouseDown={closeFromBackdrop}
     >

@@ -1,6 +1,13 @@
 import type { AttachmentKind, StudyAttachment, StudyTreeNode } from "../../shared/study";
 import { Store } from "../stores/store";
-import { type Confirmation, type NameQuestion, type NoteQuestion, PersonRequest } from "./requests";
+import {
+  type Confirmation,
+  type NameQuestion,
+  type NoteQuestion,
+  PersonRequest,
+  type ShowChoice,
+  type ShowQuestion,
+} from "./requests";
 
 /** The dialogs that find something by what is typed. */
 export type Finder = "palette" | "switcher";
@@ -19,6 +26,9 @@ export class Dialogs {
   readonly linkTarget = new PersonRequest<true, string>();
   /** An attachment of the study, or the wish to bring one in from the disk. */
   readonly attachment = new PersonRequest<AttachmentKind | "any", StudyAttachment | "browse">();
+  readonly show = new PersonRequest<ShowQuestion, ShowChoice>();
+  /** The paths of the notes for a deck, in their order. */
+  readonly deckNotes = new PersonRequest<true, string[]>();
 
   openPalette = (): void => this.finder.setState("palette");
 
@@ -41,5 +51,7 @@ export class Dialogs {
     this.note.answer(null);
     this.linkTarget.answer(null);
     this.attachment.answer(null);
+    this.show.answer(null);
+    this.deckNotes.answer(null);
   };
 }

@@ -1,3 +1,4 @@
+import type { TopicFolder } from "../notes/topics";
 import { Store } from "../stores/store";
 
 /**
@@ -43,6 +44,15 @@ export interface Confirmation {
   /** What the button says that does it. */
   agreeLabel: string;
 }
+
+/** What to present. */
+export interface ShowQuestion {
+  /** `null` while no note is open. */
+  activeNoteName: string | null;
+  topics: readonly TopicFolder[];
+}
+
+export type ShowChoice = { kind: "note" } | { kind: "notes" } | { kind: "topic"; path: string };
 
 /** Which note to take. */
 export interface NoteQuestion {

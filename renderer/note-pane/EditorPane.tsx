@@ -7,6 +7,7 @@ import type { OpenNote } from "../notes/open-note";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
+import { loadLate } from "../workspace/panes/load-late";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import { ShownTabContext, useWantedFocus } from "../workspace/panes/useWantedFocus";
 import type { TabContent } from "../workspace/reducer";
@@ -15,8 +16,16 @@ import { InlineTitle } from "./InlineTitle";
 import { NoteMetaRow } from "./NoteMetaRow";
 import type { NoteInputs } from "./note-inputs";
 import { readNoteMeta } from "./note-meta";
+import { isEditing } from "./note-views";
 import { SaveProblemBar } from "./SaveProblemBar";
 import { ViewModeHint } from "./ViewModeHint";
+
+const MindMapPane = loadLate(() =>
+  import("../mindmap/MindMapPane").then((module) => module.MindMapPane),
+);
+const SlidesPane = loadLate(() =>
+  import("../slides/SlidesPane").then((module) => module.SlidesPane),
+);
 
 interface EditorPaneProps {
   groupId: string;
@@ -106,13 +115,26 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
     [views, groupId],
   );
 
-  const isReading = mode === "reading";
-  const focusText = useCallback(() => (editorRef.current ?? pageRef.current)?.focus(), []);
+  /** The map or the slides. They may be fetched first, and take the focus when they are there. */
+  const pictureRef = useRef<HTMLElement>(null);
+  const isFocusAwaited = useRef(false);
+  const takePicture = useCallback((picture: HTMLElement | null) => {
+    pictureRef.current = picture;
+    if (picture && isFocusAwaited.current) picture.focus();
+    isFocusAwaited.current = false;
+  }, []);
+
+  const shownView = isEditing(mode) ? "editor" : mode;
+  const focusText = useCallback(() => {
+    const view = editorRef.current ?? pageRef.current ?? pictureRef.current;
+    view?.focus();
+    isFocusAwaited.current = view === null;
+  }, []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the other mode has another view
   useLayoutEffect(() => {
     if (hasFocusRef.current && document.activeElement === document.body) focusText();
-  }, [hasFocusRef, focusText, isReading]);
+  }, [hasFocusRef, focusText, shownView]);
 
   const isNewRef = useRef(true);
   useEffect(() => {
@@ -132,6 +154,9 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
     mode,
   );
 
+  const openWikilink = (link: string, { newTab }: { newTab: boolean }) =>
+    inputs.onOpenWikilink(groupId, link, newTab);
+
   return (
     <div
       ref={paneRef}
@@ -139,7 +164,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
       data-line-numbers={editorSettings.lineNumbers || undefined}
     >
       <SaveProblemBar note={note} actions={inputs.saveProblemActions} />
-      {!isReading && (
+      {shownView === "editor" && (
         <div className={`cm-above-text ${styles.head}`}>
           <InlineTitle
             ref={titleRef}
@@ -160,23 +185,28 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
           hasFocusRef.current = false;
         }}
       >
-        {isReading ? (
+        {shownView === "reading" && (
           <ReadingView
             ref={takePage}
             note={note}
             pane={groupId}
             text={text}
             studyPath={inputs.getStudyPath()}
-            onOpenWikilink={(link, { newTab }) => inputs.onOpenWikilink(groupId, link, newTab)}
+            onOpenWikilink={openWikilink}
           />
-        ) : (
+        )}
+        {shownView === "mindmap" && (
+          <MindMapPane ref={takePicture} content={text} onOpenWikilink={openWikilink} />
+        )}
+        {shownView === "slides" && <SlidesPane ref={takePicture} filePath={path} content={text} />}
+        {shownView === "editor" && (
           <Editor
             ref={takeEditor}
             note={note}
             pane={groupId}
             sourceMode={mode === "source"}
             {...editorSettings}
-            onOpenWikilink={(link, { newTab }) => inputs.onOpenWikilink(groupId, link, newTab)}
+            onOpenWikilink={openWikilink}
             onCycleViewMode={views.handleCycleViewMode}
             slashCommands={inputs.slashCommands}
             noteActions={isFocused ? inputs.noteActions : undefined}

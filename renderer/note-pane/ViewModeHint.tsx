@@ -8,6 +8,8 @@ const VIEW_MODE_LABEL: Record<ViewMode, string> = {
   live: "Live",
   source: "Source",
   reading: "Reading",
+  mindmap: "Mind map",
+  slides: "Slides",
 };
 
 /** Names the mode in a corner of the view, and the key that changes it, unless the dock lies there. */

@@ -4,8 +4,13 @@ import type { PageHandle } from "../reading/ReadingView";
 import { Store } from "../stores/store";
 
 /** How notes are shown, in the order in which a key goes through the modes. */
-const VIEW_MODES = ["live", "reading", "source"] as const;
+const VIEW_MODES = ["live", "reading", "mindmap", "slides", "source"] as const;
 export type ViewMode = (typeof VIEW_MODES)[number];
+
+/** Whether a note has its title and an editor in this mode. The others only show it. */
+export function isEditing(mode: ViewMode): mode is "live" | "source" {
+  return mode === "live" || mode === "source";
+}
 
 /** Asks the pane that shows a note to give it the focus, once for each id. */
 export interface NoteFocusRequest {
@@ -55,13 +60,13 @@ export class NoteViews {
 
   /** Has a note's title ready to be typed over. */
   requestTitleFocus = (path: TabPath): void => {
-    this.#leaveReading();
+    this.#startEditing();
     this.#requestFocus(path, "title");
   };
 
   /** Has a new note ready to be written in. */
   startWriting = (path: TabPath): void => {
-    this.#leaveReading();
+    this.#startEditing();
     this.#requestFocus(path, "text");
   };
 
@@ -102,9 +107,9 @@ export class NoteViews {
     this.setMode(this.mode.getState() === mode ? "live" : mode);
   }
 
-  /** A page to read has no title field, and takes no text. */
-  #leaveReading(): void {
-    if (this.mode.getState() === "reading") this.setMode("live");
+  /** Where a note is only shown it has no title field, and takes no text. */
+  #startEditing(): void {
+    if (!isEditing(this.mode.getState())) this.setMode("live");
   }
 
   #requestFocus(path: TabPath, part: NoteFocusRequest["part"]): void {

@@ -33,6 +33,7 @@ import type { LayoutActions } from "./layout/StudyLayout";
 import type { NavigationDeps } from "./navigation";
 import { createNoteComposer } from "./note-composer";
 import type { OutsideInputsDeps } from "./outside-inputs";
+import { createPresenting } from "./presenting";
 import { createScripture } from "./scripture";
 import { LinkIndexStore } from "./study/link-index";
 import { Recents } from "./study/recents";
@@ -119,6 +120,11 @@ export async function openStarterStudy(): Promise<void> {
 
 const chapters = createChapters({ workspace, notes, study, storage: localStorage });
 
+const presenting = createPresenting({
+  backEnd: api.study,
+  ...{ workspace, studyNotes, notes, fileOrder, opening, views, dialogs },
+});
+
 export const layoutActions: LayoutActions = {
   dispatch: workspace.dispatch,
   onOpenFile(path) {
@@ -133,6 +139,8 @@ export const layoutActions: LayoutActions = {
   onOpenMaps: () => void opening.handleOpenMaps(),
   onOpenGraph: () => void opening.handleOpenGraph(),
   onOpenTopicOverview: (topic) => void opening.handleOpenTopicOverview(topic),
+  onOpenTopicAsDeck: (path) => void presenting.handleOpenTopicAsDeck(path),
+  onOpenPresent: () => void presenting.handleOpenPresent(),
   onLibrarySearchGraphUpdate: (query, results) =>
     graph.searches.handleLibrarySearchGraphUpdate(query, results),
   onLibrarySearchGraphClear: () => graph.searches.handleLibrarySearchGraphClear(),
@@ -165,6 +173,7 @@ const composer = createNoteComposer({
 export const commands = createCommands(
   createCommandActions({
     composer,
+    presenting,
     dialogs,
     files,
     fileActions,
@@ -309,6 +318,7 @@ export const paneInputs: PaneInputs = {
   atlas: { studyNotes, onOpenPlace: (place) => void files.handleOpenPlace(place) },
   graph: graph.inputs,
   searchGraphs: graph.searchInputs,
+  decks: presenting.deckInputs,
   topics: {
     studyNotes,
     savedTexts: studyNotes.texts,

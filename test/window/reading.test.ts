@@ -95,8 +95,7 @@ test("links lead to other notes, and Back to the same place", async () => {
 });
 
 test("the keys scroll the page that stands in place of the editor", async () => {
-  await page.keyboard.press("Control+e");
-  await page.keyboard.press("Control+e");
+  for (const _view of ["map", "slides", "source", "live"]) await page.keyboard.press("Control+e");
   await page.locator(".cm-line", { hasText: "Saturday: a psalm" }).click(); // the middle is a table's cell
   await page.keyboard.press("Control+e");
   const before = await scrollTop();

@@ -151,8 +151,7 @@ async function readAsPage(page: Page, property: string): Promise<string> {
   const words = page.locator(".reading-view, [style*='--rv-size']").first();
   await words.waitFor();
   const value = await styleOf(words, property);
-  await page.keyboard.press("Control+e");
-  await page.keyboard.press("Control+e");
+  for (const _view of ["map", "slides", "source", "live"]) await page.keyboard.press("Control+e");
   await noteText(page).waitFor();
   return value;
 }

@@ -190,13 +190,13 @@ test("Ctrl+E goes through the modes wherever the focus is, one at a time", async
   const hints = page.getByText(/Press Ctrl\+E to switch view/);
   const readModes = async () => (await hints.allTextContents()).map((hint) => hint.split(" ")[0]);
   await expect.poll(readModes, PATIENTLY).toEqual(["Live", "Live"]);
-  for (const mode of ["Reading", "Source", "Live"]) {
+  for (const mode of ["Reading", "Mind", "Slides", "Source", "Live"]) {
     await keys.press("Control+e");
     await expect.poll(readModes, PATIENTLY).toEqual([mode, mode]);
   }
   await keys.type(" and two"); // focus and caret have come along
   await expectFile("# One and two");
-  for (const mode of ["Reading", "Source"]) {
+  for (const mode of ["Reading", "Mind", "Slides", "Source"]) {
     await keys.press("Control+e");
     await expect.poll(readModes, PATIENTLY).toEqual([mode, mode]);
   }
@@ -215,6 +215,7 @@ test("the dock lies neither on the line that is written nor on the hint", async 
   if (!dock || !line) throw new Error("Dock and line are to be seen");
   expect(line.y + line.height).toBeLessThan(dock.y);
 
+  await page.setViewportSize({ width: 1000, height: 480 });
   await page.getByRole("button", { name: "Hide right sidebar" }).click();
   await expect.poll(() => hint.isVisible()).toBe(true);
 });
@@ -243,16 +244,23 @@ test("each view of a note begins with the line that the last one showed", async 
   await page.waitForTimeout(100);
   const top = await readTop();
   expect(top).toBeGreaterThan(9);
-  for (const view of [".rv-prose", ".cm-content", ".cm-content"]) {
+  const showNext = async (view: string) => {
     await keys.press("Control+e");
-    await page.locator(view).waitFor();
+    // Map and slides, which come behind the page to read, have no lines.
+    const isNext = () => page.locator(`${view}, .markmap, [aria-label="Slides"]`).waitFor();
+    for (await isNext(); (await page.locator(view).count()) === 0; await isNext()) {
+      await keys.press("Control+e");
+      await page.waitForTimeout(100);
+    }
+  };
+  for (const view of [".rv-prose", ".cm-content", ".cm-content"]) {
+    await showNext(view);
     await expect.poll(readTop, { message: view }).toBe(top);
   }
   await keys.press("Control+e");
   await page.getByRole("cell", { name: "Line 100." }).evaluate((cell) => cell.scrollIntoView());
   for (const view of [".cm-content", ".cm-content", ".rv-prose"]) {
-    await keys.press("Control+e");
-    await page.locator(view).waitFor();
+    await showNext(view);
     // A row as Markdown has not quite the height that it has in a table.
     await expect
       .poll(async () => Math.abs((await readTop()) - 100), { message: view })

@@ -7,6 +7,7 @@ import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { createComposer } from "../actions/composer";
 import type { Opening } from "../actions/opening";
+import type { createPresenting } from "../presenting";
 import type { Study } from "../study/study";
 import type { CommandAction, CommandActions } from "./commands";
 
@@ -25,6 +26,10 @@ interface CommandDeps {
   composer: Pick<
     ReturnType<typeof createComposer>,
     "handleMoveSelectionToNewNote" | "handleInsertAnotherNoteHere" | "handleOpenRandomNote"
+  >;
+  presenting: Pick<
+    ReturnType<typeof createPresenting>,
+    "exportActiveNoteAsPptx" | "handleComposeDeck"
   >;
   notes: Pick<OpenNotes, "flushSave">;
   opening: Pick<
@@ -83,7 +88,11 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
     "view:cycle-mode": { run: views.handleCycleViewMode },
     "vault:toggle-reading-view": { run: views.handleToggleReading },
     "view:toggle-source": { run: views.handleToggleSource },
+    "view:mindmap": { run: () => views.setMode("mindmap") },
     "view:reading": { run: () => views.setMode("reading") },
+    "view:slides": { run: () => views.setMode("slides") },
+    "slides:export-pptx": { run: deps.presenting.exportActiveNoteAsPptx },
+    "slides:compose-deck": { run: deps.presenting.handleComposeDeck },
     "view:live": { run: () => views.setMode("live") },
     "view:toggle-left-sidebar": { run: () => workspace.dispatch({ type: "TOGGLE_LEFT_SIDEBAR" }) },
     "view:toggle-right-sidebar": {

@@ -45,6 +45,10 @@ function openMenu() {
       handleInsertAnotherNoteHere: note("insert a note"),
       handleOpenRandomNote: note("random note"),
     },
+    presenting: {
+      exportActiveNoteAsPptx: note("export slides"),
+      handleComposeDeck: note("compose a deck"),
+    },
     notes: { flushSave: note("save") },
     opening: {
       handleCloseTab: async (_groupId, path) => void done.push(`close ${path}`),

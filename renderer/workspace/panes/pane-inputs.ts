@@ -4,6 +4,7 @@ import type { GraphInputs } from "../../graph/GraphHost";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
 import type { SearchGraphInputs } from "../../search-graph/SearchGraphTabs";
+import type { DeckInputs } from "../../slides/DeckTab";
 import type { TopicInputs } from "../../topics/topic-inputs";
 import type { Workspace } from "../workspace";
 
@@ -44,6 +45,7 @@ export interface PaneInputs {
   atlas: AtlasInputs;
   graph: GraphInputs;
   searchGraphs: SearchGraphInputs;
+  decks: DeckInputs;
   /** What the pages of topics show and open. */
   topics: TopicInputs;
 }

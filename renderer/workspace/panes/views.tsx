@@ -43,6 +43,7 @@ const LibrarySearchGraphTab = loadLate(
 const HeatmapTab = loadLate(() =>
   import("../../scripture/heat-map/HeatmapTab").then((module) => module.HeatmapTab),
 );
+const DeckTab = loadLate(() => import("../../slides/DeckTab").then((module) => module.DeckTab));
 const TopicTab = loadLate(() => import("../../topics/TopicTab").then((module) => module.TopicTab));
 
 /** What a view may use of its pane and of the window. */
@@ -99,7 +100,7 @@ const VIEWS = [
       onOpenBible={inputs.onOpenBible}
     />
   )),
-  view(when(isDeckPath), comingLater("slide decks")),
+  view(when(isDeckPath), (path, { inputs }) => <DeckTab path={path} inputs={inputs.decks} />),
   view(when(isCanvasPath), comingLater("canvases")),
   view(
     (path) => path || null,

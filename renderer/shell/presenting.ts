@@ -1,0 +1,166 @@
+import type { Api } from "../../shared/bridge-contract";
+import { basename, isWithin, noteName, stripMarkdownExt } from "../../shared/paths";
+import type { FileOrder, StudyTreeNode } from "../../shared/study";
+import type { TabPath } from "../../shared/workspace";
+import type { Dialogs } from "../dialogs/dialogs";
+import type { NoteViews } from "../note-pane/note-views";
+import { sortBasenames } from "../notes/file-order";
+import type { OpenNotes } from "../notes/open-notes";
+import type { DeckInputs } from "../slides/DeckTab";
+import type { DeckNote, SlideDeck } from "../slides/deck";
+import type { Store } from "../stores/store";
+import { pushToast } from "../ui/toasts";
+import { isSpecialPath, makeDeckPath, parseDeckPath } from "../workspace/tab-paths";
+import type { Workspace } from "../workspace/workspace";
+import type { Opening } from "./actions/opening";
+import type { StudyNotes } from "./study/study-notes";
+
+interface PresentingDeps {
+  backEnd: Pick<Api["study"], "readFiles">;
+  workspace: Workspace;
+  studyNotes: Pick<StudyNotes, "getState">;
+  notes: Pick<OpenNotes, "find" | "flushSave">;
+  fileOrder: Store<FileOrder>;
+  opening: Pick<Opening, "handleOpenFile">;
+  views: Pick<NoteViews, "setMode" | "requestTextFocus">;
+  dialogs: Pick<Dialogs, "show" | "deckNotes">;
+}
+
+/** What turns notes into slides: the open one, some of them, or a topic. */
+export function createPresenting(deps: PresentingDeps) {
+  const { backEnd, workspace, studyNotes, notes, fileOrder, opening, views, dialogs } = deps;
+  /** By their ids, for as long as the window lives. */
+  const decks = new Map<string, SlideDeck>();
+
+  function activeNote(): TabPath | null {
+    const path = workspace.focusedPath();
+    return path === null || isSpecialPath(path) ? null : path;
+  }
+
+  function presentActiveNoteAsSlides(): void {
+    const path = activeNote();
+    if (path === null) {
+      const message = 'Open a note first, then choose "Present this note."';
+      pushToast({ kind: "info", message });
+      return;
+    }
+    views.requestTextFocus(path); // the keys lead through the slides, not back to the dock
+    views.setMode("slides");
+  }
+
+  async function openComposedDeck(
+    title: string,
+    subtitle: string | undefined,
+    deckNotes: readonly DeckNote[],
+  ): Promise<void> {
+    if (deckNotes.length === 0) {
+      pushToast({ kind: "info", message: "Pick at least one note to build a deck." });
+      return;
+    }
+    const id = `d${Math.random().toString(36).slice(2, 10)}`;
+    decks.set(id, { id, title, ...(subtitle && { subtitle }), notes: deckNotes });
+    const path = makeDeckPath(id, title);
+    views.requestTextFocus(path);
+    await opening.handleOpenFile(path);
+  }
+
+  async function handleOpenTopicAsDeck(topicPath: string): Promise<void> {
+    const { noteIndex } = studyNotes.getState();
+    if (!noteIndex) return;
+    const { rootPath, files } = noteIndex;
+    const members = sortTopicNotes(files, rootPath, topicPath, fileOrder.getState());
+    if (members.length === 0) {
+      const message = "This topic has no notes to turn into a deck yet.";
+      pushToast({ kind: "info", message });
+      return;
+    }
+    const subtitle = `Topic · ${countNotes(members.length)}`;
+    await openComposedDeck(basename(topicPath) || "Topic", subtitle, members.map(toDeckNote));
+  }
+
+  /** Has the person tick notes, and shows them in the order of the ticks. */
+  async function handleComposeDeck(): Promise<void> {
+    const paths = (await dialogs.deckNotes.ask(true)) ?? [];
+    if (paths.length === 0) return;
+    const deckNotes = paths.map((path) => ({ path, name: noteName(path) }));
+    const [first, ...others] = deckNotes;
+    if (first && others.length === 0) await openComposedDeck(first.name, undefined, deckNotes);
+    else await openComposedDeck("Untitled deck", countNotes(deckNotes.length), deckNotes);
+  }
+
+  const deckInputs: DeckInputs = {
+    resolveDeck: (path) => decks.get(parseDeckPath(path)?.id ?? "") ?? null,
+    async readNotes(paths) {
+      await notes.flushSave(); // else the last sentence is missing
+      return backEnd.readFiles(paths);
+    },
+  };
+
+  return {
+    deckInputs,
+    handleOpenTopicAsDeck,
+    handleComposeDeck,
+
+    /** Asks what to present, and does it. */
+    async handleOpenPresent(): Promise<void> {
+      const note = activeNote();
+      const activeNoteName = (note && noteName(note)) || null;
+      const choice = await dialogs.show.ask({
+        activeNoteName,
+        topics: studyNotes.getState().topics,
+      });
+      if (choice?.kind === "note") presentActiveNoteAsSlides();
+      else if (choice?.kind === "notes") await handleComposeDeck();
+      else if (choice) await handleOpenTopicAsDeck(choice.path);
+    },
+
+    /** Shows notes as slides, and saves those of the open one as a file. */
+    async exportActiveNoteAsPptx(): Promise<void> {
+      views.setMode("slides");
+      const path = activeNote();
+      if (path === null) {
+        pushToast({ kind: "warning", message: "Open a note first to export its slides." });
+        return;
+      }
+      const note = notes.find(path);
+      if (!note) {
+        const message = "Note content is still loading — try again in a moment.";
+        pushToast({ kind: "info", message });
+        return;
+      }
+      const text = note.text.toString();
+      const name = noteName(path) || "Untitled";
+      const [{ parseSlides }, { saveSlides }] = await Promise.all([
+        import("../slides/slides"),
+        import("../slides/save-slides"),
+      ]);
+      await saveSlides(parseSlides(text, name), name, "App.exportActiveNoteAsPptx");
+    },
+  };
+}
+
+/**
+ * The notes in a topic's folder, at any depth: first those that the person has given a place there,
+ * then the others by name.
+ */
+export function sortTopicNotes(
+  files: readonly StudyTreeNode[],
+  studyRoot: string,
+  topicPath: string,
+  order: FileOrder,
+): StudyTreeNode[] {
+  const members = files.filter(({ path }) => isWithin(topicPath, path));
+  const names = Array.from(new Set(members.map(({ name }) => name)));
+  const sorted = sortBasenames(names, studyRoot, topicPath, order, () => 0);
+  const places = new Map(sorted.map((name, i) => [name, i]));
+  const placeOf = ({ name }: StudyTreeNode) => places.get(name) ?? 0;
+  return members.sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+function toDeckNote({ path, name }: StudyTreeNode): DeckNote {
+  return { path, name: stripMarkdownExt(name) };
+}
+
+function countNotes(count: number): string {
+  return `${count} ${count === 1 ? "note" : "notes"}`;
+}
