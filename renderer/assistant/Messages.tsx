@@ -3,7 +3,7 @@ import { ApprovalCard } from "./ApprovalCard";
 import { type ChatAction, ChatActionButton } from "./ChatActionMenu";
 import type { ChatPanelMessage, ChatToolCallView } from "./chat-state";
 import { type ChatRefContext, RenderedMarkdown } from "./RenderedMarkdown";
-import { toRoman } from "./reply-blocks";
+import { markOfIndex } from "./reply-blocks";
 import { describeRunningTool } from "./tool-captions";
 
 type Decide = (callId: string, decision: "approve" | "decline") => void;
@@ -99,7 +99,7 @@ function ToolCall({ tool, index, onDecide }: ToolCallProps) {
   }
   return (
     <li className="ai-tool-row" data-state={status ? (status.ok ? "done" : "failed") : "running"}>
-      <span className="ai-marker">{toRoman(index)}</span>
+      <span className="ai-marker">{markOfIndex(index)}</span>
       <span>{status ? status.summary : `${describeRunningTool(name, args)}…`}</span>
     </li>
   );

@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useMemo } from "react";
 import type { BibleBook, VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
-import { type ChatBlock, parseMarkdown, toRoman } from "./reply-blocks";
+import { type ChatBlock, markOfIndex, parseMarkdown } from "./reply-blocks";
 import { type InlinePiece, splitChatBibleRefs, splitInlineMarkdown } from "./reply-text";
 
 /** What makes the Bible references of a reply stand out, and what they do. */
@@ -77,7 +77,7 @@ const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
     case "bullets":
       return (
         <ul className="ai-list">
-          <Items {...{ block, caret, refs }} markOf={toRoman} />
+          <Items {...{ block, caret, refs }} markOf={markOfIndex} />
         </ul>
       );
     case "ordered":

@@ -1,3 +1,4 @@
+import { toRoman } from "../ui/roman";
 /** One block of a reply, which is written in a small Markdown of its own. */
 export type ChatBlock =
   | { kind: "paragraph"; text: string }
@@ -87,9 +88,7 @@ function readQuoteLine(line: string | undefined): string | null {
   return trimmed?.startsWith("> ") ? trimmed.slice(2) : null;
 }
 
-const ROMAN = ["I", "II", "III", "IV", "V", "VI", "VII", "VIII", "IX", "X", "XI", "XII"];
-
-/** The mark of a list's item, counted from 0. */
-export function toRoman(index: number): string {
-  return ROMAN[index] ?? String(index + 1);
+/** The mark of a message or of a list's item, counted from 0. */
+export function markOfIndex(index: number): string {
+  return toRoman(index + 1, 12);
 }
