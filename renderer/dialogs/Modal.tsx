@@ -1,5 +1,6 @@
 import {
   type CSSProperties,
+  type FocusEvent,
   type MouseEvent,
   type ReactNode,
   type RefObject,
@@ -53,6 +54,7 @@ function ModalLayer({
   children,
 }: Omit<ModalProps, "open">) {
   const layerRef = useRef<HTMLDivElement>(null);
+  const lastFocus = useRef<LastFocus>(null);
   useTopLayer({
     hearKey(event) {
       onKeyDown?.(event);
@@ -60,10 +62,15 @@ function ModalLayer({
       if (event.key === "Escape" && dismissOnEscape) {
         event.preventDefault();
         onClose();
-      } else if (event.key === "Tab") keepFocusInside(event, layerRef.current);
+      } else if (event.key === "Tab") keepFocusInside(event, layerRef.current, lastFocus.current);
     },
   });
   useBorrowedFocus(layerRef); // once the layer stands, which remembers what had the focus
+
+  function rememberFocus({ target }: FocusEvent): void {
+    const index = findControls(layerRef.current).indexOf(target as HTMLElement);
+    if (index >= 0) lastFocus.current = { control: target as HTMLElement, index };
+  }
 
   function closeFromBackdrop(event: MouseEvent) {
     if (event.target !== event.currentTarget) return;
@@ -83,6 +90,7 @@ function ModalLayer({
       data-paper={palette?.mode}
       data-rises={rises || undefined}
       style={{ "--top-pad": topPad, ...(palette && paletteStyle(palette)) } as CSSProperties}
+      onFocus={rememberFocus}
       onMouseDown={closeFromBackdrop}
     >
       <div className={styles.panel}>
@@ -113,16 +121,41 @@ function useBorrowedFocus(layerRef: RefObject<HTMLElement | null>): void {
 
 const FOCUSABLE = "input, select, textarea, button, a[href], [tabindex='0']";
 
-/** Leads the Tab key from the last control to the first, not into the page below. */
-function keepFocusInside(event: KeyboardEvent, layer: HTMLElement | null): void {
-  const controls = Array.from(layer?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? []).filter(
+function findControls(layer: HTMLElement | null): HTMLElement[] {
+  return Array.from(layer?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? []).filter(
     (control) => !control.matches(":disabled, [tabindex='-1']"),
   );
+}
+
+/** The control that had the focus last, and its place among all at that time. */
+interface LastFocus {
+  control: HTMLElement;
+  index: number;
+}
+
+/**
+ * Leads the Tab key from the last control to the first, not into the page below. When none has the
+ * focus, it goes on from the one that had it, or from where that was.
+ */
+function keepFocusInside(
+  event: KeyboardEvent,
+  layer: HTMLElement | null,
+  last: LastFocus | null,
+): void {
+  const controls = findControls(layer);
   const [edge, next] = event.shiftKey
     ? [controls[0], controls.at(-1)]
     : [controls.at(-1), controls[0]];
   const isInside = controls.includes(document.activeElement as HTMLElement);
   if (isInside && document.activeElement !== edge) return;
   event.preventDefault();
-  next?.focus();
+  const neighbour = isInside || !last ? undefined : findNeighbour(controls, last, event.shiftKey);
+  (neighbour ?? next)?.focus();
+}
+
+function findNeighbour(controls: HTMLElement[], { control, index }: LastFocus, isBefore: boolean) {
+  const place = controls.indexOf(control);
+  const isGone = place < 0; // and the next one stands in its place
+  if (isBefore) return controls.at((isGone ? index : place) - 1);
+  return controls[isGone ? index : place + 1];
 }
