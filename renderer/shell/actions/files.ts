@@ -13,8 +13,7 @@ import { createUsualNote, type NewNotesDeps } from "./new-notes";
 import type { Opening } from "./opening";
 
 interface FilesDeps extends NewNotesDeps {
-  backEnd: NewNotesDeps["backEnd"] &
-    Pick<Api["study"], "createNoteSeeded" | "createNoteAtPath" | "readFile">;
+  backEnd: NewNotesDeps["backEnd"] & Pick<Api["study"], "createNoteAtPath">;
   workspace: Pick<Workspace, "getState">;
   study: Pick<Study, "getState" | "refreshTree">;
   opening: Pick<Opening, "handleOpenFile">;
@@ -44,6 +43,16 @@ export function createFiles(deps: FilesDeps) {
     if (path !== null) views.requestTitleFocus(path);
   }
 
+  async function createNote(groupId?: string, name?: string): Promise<void> {
+    const { root } = study.getState();
+    if (!root) return;
+    const { root: panes, activeGroupId } = workspace.getState();
+    const shownPath = findGroup(panes, groupId ?? activeGroupId)?.activeTab ?? null;
+    await tryWithToast(() =>
+      openNoteToName(() => createUsualNote(deps, root, shownPath, name), groupId),
+    );
+  }
+
   /** Whether the file is missing; one that can't be read for another reason is there. */
   async function isMissing(path: string): Promise<boolean> {
     const failure = await backEnd.readFile(path).then(() => "", errorText);
@@ -63,22 +72,10 @@ export function createFiles(deps: FilesDeps) {
 
   return {
     /** Makes a note where new ones go and opens it in the given group, else in the focused one. */
-    async handleCreateNote(groupId?: string): Promise<void> {
-      const { root } = study.getState();
-      if (!root) return;
-      const { root: panes, activeGroupId } = workspace.getState();
-      const shownPath = findGroup(panes, groupId ?? activeGroupId)?.activeTab ?? null;
-      await tryWithToast(() =>
-        openNoteToName(() => createUsualNote(deps, root, shownPath), groupId),
-      );
-    },
+    handleCreateNote: (groupId?: string): Promise<void> => createNote(groupId),
 
-    /** Makes a note with that name, or one close to it, at the study's root. */
-    async handleCreateNamedNote(name: string): Promise<void> {
-      const { root } = study.getState();
-      if (!root) return;
-      await tryWithToast(() => openNoteToName(() => backEnd.createNoteSeeded(root.path, name, "")));
-    },
+    /** The same with that name, or one close to it. */
+    handleCreateNamedNote: (name: string): Promise<void> => createNote(undefined, name),
 
     /** Makes the note that a link in the study leads to, and opens it. */
     async handleCreateNoteFromLink(link: string): Promise<void> {

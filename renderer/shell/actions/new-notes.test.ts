@@ -29,7 +29,8 @@ test.each<[string, FileLocation, string | null, string]>([
   expect(chooseFolder(location, "/Study", shownPath)).toBe(folder);
 });
 
-async function createWithTemplate(defaultNoteTemplate: string) {
+/** Makes a note, in "Inbox", and hands back its text, behind its path when it gets a name. */
+async function createWithTemplate(defaultNoteTemplate: string, name?: string) {
   const texts: (string | undefined)[] = [];
   const template: StudyTreeNode = {
     ...{ kind: "file", name: "Sermon.md", path: "/Study/Templates/Sermon.md", createdAt: 0 },
@@ -38,21 +39,25 @@ async function createWithTemplate(defaultNoteTemplate: string) {
     ...{ kind: "dir", name: "Study", path: "/Study", createdAt: 0, children: [template] },
   };
   const settings: Pick<AppSettings, "newNoteLocation" | "defaultNoteTemplate"> = {
-    newNoteLocation: at("study-root"),
+    newNoteLocation: at("specified", "Inbox"),
     defaultNoteTemplate,
   };
   const deps = {
     backEnd: {
       async createNote(_folder: string, text?: string) {
         texts.push(text);
-        return "/Study/New.md";
+        return "/Study/Inbox/New.md";
+      },
+      async createNoteSeeded(folder: string, name: string, text: string) {
+        texts.push(`${folder}/${name}: ${text}`);
+        return "";
       },
       readFile: async (path: string) => `The text of ${path}`,
     },
     notes: { flushSaveIfPathMatches: async () => {} },
     loadSettings: async () => settings,
   };
-  await createUsualNote(deps, study, null);
+  await createUsualNote(deps, study, null, name);
   return texts[0];
 }
 
@@ -61,6 +66,9 @@ test("a new note begins with the text of its template", async () => {
     expect(await createWithTemplate(name)).toBe("The text of /Study/Templates/Sermon.md");
   }
   expect(await createWithTemplate("")).toBe("");
+  expect(await createWithTemplate("Sermon", "Kin")).toBe(
+    "/Study/Inbox/Kin: The text of /Study/Templates/Sermon.md",
+  );
   expect(toasts).toEqual([]);
   expect(await createWithTemplate("Prayer")).toBe("");
   expect(toasts.map(({ message }) => message)).toEqual([

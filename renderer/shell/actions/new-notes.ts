@@ -10,23 +10,28 @@ import { errorText } from "../../ui/error-text";
 import { pushToast } from "../../ui/toasts";
 
 export interface NewNotesDeps {
-  backEnd: Pick<Api["study"], "createNote" | "readFile">;
+  backEnd: Pick<Api["study"], "createNote" | "createNoteSeeded" | "readFile">;
   notes: Pick<OpenNotes, "flushSaveIfPathMatches">;
   loadSettings(): Promise<Pick<AppSettings, "newNoteLocation" | "defaultNoteTemplate">>;
 }
 
 /**
  * Makes a note where the person wants new ones, with the text that they begin with. `shownPath` is
- * what stands in the pane in which it was asked for.
+ * what stands in the pane in which it was asked for. With a name the note gets that, or one close to
+ * it.
  */
 export async function createUsualNote(
   { backEnd, notes, loadSettings }: NewNotesDeps,
   study: StudyTreeNode,
   shownPath: TabPath | null,
+  name?: string,
 ): Promise<string> {
   const { newNoteLocation, defaultNoteTemplate } = await loadSettings();
   const folder = chooseFolder(newNoteLocation, study.path, shownPath);
-  return backEnd.createNote(folder, await readTemplate());
+  const text = await readTemplate();
+  return name === undefined
+    ? backEnd.createNote(folder, text)
+    : backEnd.createNoteSeeded(folder, name, text);
 
   async function readTemplate(): Promise<string> {
     const name = defaultNoteTemplate.trim();
