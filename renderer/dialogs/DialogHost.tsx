@@ -65,7 +65,9 @@ export const DialogHost = memo(function DialogHost({
         onOpenFile={onOpenFile}
         onClose={() => dialogs.closeFinder("switcher")}
       />
-      {isSettingsOpen && <SettingsModal open onClose={dialogs.closeSettings} />}
+      {isSettingsOpen && (
+        <SettingsModal open onClose={dialogs.closeSettings} confirm={dialogs.confirmation.ask} />
+      )}
       <QuickSwitcher
         open={note !== null}
         files={otherFiles}

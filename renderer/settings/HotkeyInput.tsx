@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { eventToCombo, formatCombo } from "../../shared/hotkeys";
 import { IS_MAC } from "../ui/platform";
 import { useTopLayer } from "../ui/top-layer";
+import { useRowWords } from "./controls";
 import styles from "./HotkeyInput.module.css";
 
 interface HotkeyInputProps {
@@ -16,6 +17,7 @@ interface HotkeyInputProps {
 export function HotkeyInput({ value, onChange, ariaLabel }: HotkeyInputProps) {
   const [isCapturing, setIsCapturing] = useState(false);
   const buttonRef = useRef<HTMLButtonElement>(null);
+  const words = useRowWords();
   function endCapture(): void {
     setIsCapturing(false);
     buttonRef.current?.blur();
@@ -49,8 +51,10 @@ export function HotkeyInput({ value, onChange, ariaLabel }: HotkeyInputProps) {
         type="button"
         className={styles.combo}
         aria-label={`${ariaLabel}: ${shown}`}
+        aria-describedby={words}
         aria-pressed={isCapturing}
         onClick={() => (isCapturing ? endCapture() : setIsCapturing(true))}
+        onBlur={() => setIsCapturing(false)} // whoever turns to something else wants its keys there
       >
         {shown}
       </button>

@@ -96,10 +96,20 @@ function KeyRow({ provider, credential, onRemove }: KeyRowProps) {
           )}
         </small>
       </div>
-      <button type="button" className={styles.button} onClick={() => void test()}>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={`Test ${label}`}
+        onClick={() => void test()}
+      >
         Test
       </button>
-      <button type="button" className={styles.button} onClick={onRemove}>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={`Remove ${label}`}
+        onClick={onRemove}
+      >
         Remove
       </button>
     </li>

@@ -12,7 +12,7 @@ interface BackEnd {
   answer: Record<string, (result: { ok: boolean; error?: string }) => void>;
 }
 
-/** The section over a back end with a keychain in memory. */
+/** The AI pane over a back end with a keychain in memory. */
 async function openProviders(providers: AppSettings["ai"]["providers"] = {}, hasKeychain = true) {
   const backEnd: BackEnd = {
     file: { ...defaultSettings(), ai: { defaultProvider: "llama", providers } },
@@ -24,7 +24,7 @@ async function openProviders(providers: AppSettings["ai"]["providers"] = {}, has
     const providers = { ...backEnd.file.ai.providers, [provider]: { ...entry, credentials } };
     backEnd.file = { ...backEnd.file, ai: { ...backEnd.file.ai, providers } };
   };
-  const { page } = await mountComponent(() => import("./ProvidersStage"), "ProvidersStage", {
+  const { page } = await mountComponent(() => import("./SettingsStage"), "SettingsStage", {
     size: { width: 900, height: 820 },
     api: {
       settings: {
@@ -59,7 +59,8 @@ async function openProviders(providers: AppSettings["ai"]["providers"] = {}, has
       },
     },
   });
-  const card = (name: string) => page.getByRole("region", { name });
+  await page.getByRole("button", { name: "AI", exact: true }).click();
+  const card = (name: string) => page.getByRole("region", { name, exact: true });
   return { page, backEnd, card, compatible: card("OpenAI-compatible (advanced)") };
 }
 

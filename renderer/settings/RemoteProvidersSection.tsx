@@ -3,7 +3,7 @@ import type { CredentialRef, ProviderSettings } from "../../shared/settings";
 import { api } from "../api";
 import { changeSettings, usePartOfSettings } from "../stores/settings";
 import { inSystemWords } from "../ui/platform";
-import { Row, SectionHeading, Select, TextInput } from "./controls";
+import { Notice, Row, SectionHeading, Select, TextInput } from "./controls";
 import { DefaultModelField } from "./DefaultModelField";
 import { KeyList } from "./KeyList";
 import { REMOTE_PROVIDER_LABELS, type RemoteProviderId, SUGGESTED_BASE_URLS } from "./providers";
@@ -21,7 +21,7 @@ export function RemoteProvidersSection() {
   const hasKeychain = useKeychainAnswer();
   const defaultProvider = usePartOfSettings(({ settings }) => settings.ai.defaultProvider);
   return (
-    <section>
+    <section className={styles.remote}>
       <SectionHeading
         kicker="Remote"
         title="API providers"
@@ -30,10 +30,10 @@ export function RemoteProvidersSection() {
         )}
       />
       {hasKeychain === false && (
-        <p className={styles.notice} role="status">
+        <Notice>
           Secure credential storage is unavailable on this machine. AI key management is disabled
           until the bundled keychain helper is installed or rebuilt.
-        </p>
+        </Notice>
       )}
       <Row
         label="Default provider"

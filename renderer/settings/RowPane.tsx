@@ -6,10 +6,10 @@ import {
   Row,
   Select,
   type SelectOption,
+  Subheading,
   TextInput,
   Toggle,
 } from "./controls";
-import styles from "./controls.module.css";
 import type {
   ChoiceControl,
   LocationControl,
@@ -30,7 +30,7 @@ interface RowPaneProps {
 export function RowPane({ rows, translations }: RowPaneProps) {
   return rows.map(({ subheading, label, description, control }) => (
     <Fragment key={control.kind === "translation" ? control.kind : control.setting}>
-      {subheading && <h3 className={styles.subheading}>{subheading}</h3>}
+      {subheading && <Subheading>{subheading}</Subheading>}
       <Row label={label} description={description}>
         {drawControl(control, translations)}
       </Row>
@@ -100,7 +100,7 @@ function LocationSetting({ setting, name, placeholder }: LocationControl) {
 function ChoiceSetting({ setting, options }: ChoiceControl) {
   return (
     <Select
-      value={String(useSetting(setting))}
+      value={String(useSetting(setting) || options[0]?.value)} // nothing counts as the first
       options={options.map(({ value, label }) => ({ value: String(value), label }))}
       onChange={(chosen) => {
         const option = options.find(({ value }) => String(value) === chosen);

@@ -16,7 +16,7 @@ async function openSettings({ settings, listTranslations, refusal }: Stored = {}
     () => import("./SettingsModal"),
     "SettingsModal",
     {
-      props: { open: true, onClose: () => void backEnd.closings++ },
+      props: { open: true, onClose: () => void backEnd.closings++, confirm: async () => null },
       size: { width: 1280, height: 820 },
       api: {
         bible: { listTranslations: listTranslations ?? (async () => []) },
@@ -100,9 +100,15 @@ test("a hotkey is captured by the next press, and shared ones name each other", 
     "Already assigned to: graph:open",
   ]);
   await expectStored({ hotkeys: { ...backEnd.file.hotkeys, "vault:quick-switcher": "Mod+N" } });
+  await page.keyboard.press("Tab"); // goes on from there
+  expect(await readFocused(page)).toBe("Clear hotkey: Command palette");
 
-  await page.getByRole("button", { name: "Clear hotkey: New note" }).click();
+  await page.getByRole("button", { name: "Clear hotkey: New note" }).press("Enter");
+  await page.keyboard.press("Tab");
+  expect(await readFocused(page)).toBe("New note: Not set");
   expect(await combo("New note").textContent()).toBe("Not set");
+  for (const row of ["Quick switcher", "Command palette"]) await combo(row).last().click();
+  expect(await page.getByRole("button", { pressed: true }).count()).toBe(1);
   await page.getByRole("button", { name: "Reset to defaults" }).click();
   expect(await conflicts()).toEqual([]);
   await expect.poll(() => backEnd.file.hotkeys).toEqual(DEFAULT_HOTKEYS);
@@ -121,20 +127,20 @@ test("only Escape and a press that begins outside close it, and it opens on Gene
   await page.mouse.down();
   await page.keyboard.press("Escape");
   await expect.poll(() => backEnd.closings).toBe(2);
-  await setProps({ open: false, onClose: () => {} });
+  await setProps({ open: false, onClose: () => {}, confirm: async () => null });
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  await setProps({ open: true, onClose: () => {} });
+  await setProps({ open: true, onClose: () => {}, confirm: async () => null });
   await title("General").waitFor();
 });
 
 test("the keyboard reaches all controls in the order in which they are seen", async () => {
   const { page } = await openSettings();
   const names: (string | undefined)[] = [];
-  for (let i = 0; i < 16; i++) {
+  for (let i = 0; i < 18; i++) {
     names.push(await readFocused(page));
     await page.keyboard.press("Tab");
   }
-  expect([names[0], ...names.slice(10)]).toEqual([
+  expect([names[0], ...names.slice(12)]).toEqual([
     ...["General", "About", "Close settings"],
     ...["Source mode", "Smart typography", "Spell check"],
     "Show line numbers",

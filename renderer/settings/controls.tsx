@@ -38,7 +38,9 @@ export function Row({ label, description, children }: RowProps) {
   return (
     <div className={styles.row}>
       <div className={styles.words}>
-        <label htmlFor={id}>{label}</label>
+        <label id={labelOf(id)} htmlFor={id}>
+          {label}
+        </label>
         {description && (
           <p id={ids["aria-describedby"]} className={styles.description}>
             {description}
@@ -54,6 +56,16 @@ export function Row({ label, description, children }: RowProps) {
 
 /** Has screen readers say the row's words with its control. */
 const RowContext = createContext<{ id?: string; "aria-describedby"?: string }>({});
+
+function labelOf(id = ""): string {
+  return `${id}-label`;
+}
+
+/** For a button in a row, which has a name of its own: the ids of the row's words. */
+export function useRowWords(): string {
+  const { id, "aria-describedby": description = "" } = use(RowContext);
+  return `${labelOf(id)} ${description}`.trim();
+}
 
 interface ToggleProps {
   checked: boolean;
@@ -171,9 +183,13 @@ interface SelectProps {
   onChange: (value: string) => void;
   options: readonly SelectOption[];
   ariaLabel?: string;
+  isDisabled?: boolean;
+  /** What the value is called when it isn't offered. */
+  otherLabel?: string;
 }
 
-export function Select({ value, onChange, options, ariaLabel }: SelectProps) {
+export function Select(props: SelectProps) {
+  const { value, onChange, options, ariaLabel, isDisabled, otherLabel = value } = props;
   const isOffered = options.some((option) => option.value === value);
   return (
     <select
@@ -181,11 +197,12 @@ export function Select({ value, onChange, options, ariaLabel }: SelectProps) {
       className={styles.field}
       value={value}
       aria-label={ariaLabel}
+      disabled={isDisabled}
       onChange={(event) => onChange(event.target.value)}
     >
       {!isOffered && (
         <option value={value} disabled>
-          {value}
+          {otherLabel}
         </option>
       )}
       {options.map(({ value, label }) => (
@@ -236,6 +253,63 @@ export function FileLocationField(props: FileLocationFieldProps) {
       )}
     </div>
   );
+}
+
+interface StateFieldProps {
+  state: string;
+  /** The state is that there is nothing. */
+  isEmpty?: boolean;
+  detail?: string;
+  /** What can be done about it. */
+  action?: { label: string; isDisabled: boolean; act: () => void };
+}
+
+/** Says how something stands that isn't a setting. */
+export function StateField({ state, isEmpty, detail, action }: StateFieldProps) {
+  const { id } = use(RowContext);
+  const words = useRowWords();
+  return (
+    <div className={styles.state}>
+      <output id={id} data-empty={isEmpty || undefined}>
+        {state}
+      </output>
+      {detail && <p className={styles.detail}>{detail}</p>}
+      {action && (
+        <button
+          type="button"
+          className={styles.button}
+          aria-describedby={`${id} ${words}`}
+          disabled={action.isDisabled}
+          onClick={action.act}
+        >
+          {action.label}
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** A field, and below it what its value comes to. */
+export function FieldWithNote({ note, children }: { note: string; children: ReactNode }) {
+  return (
+    <div className={styles.state}>
+      {children}
+      <p className={styles.detail}>{note}</p>
+    </div>
+  );
+}
+
+/** Says above the rows of a pane what this machine lacks for them. */
+export function Notice({ children }: { children: ReactNode }) {
+  return (
+    <p className={styles.notice} role="status">
+      {children}
+    </p>
+  );
+}
+
+export function Subheading({ children }: { children: ReactNode }) {
+  return <h3 className={styles.subheading}>{children}</h3>;
 }
 
 export function HotkeyResetButton({ onClick }: { onClick: () => void }) {

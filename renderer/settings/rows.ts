@@ -72,10 +72,12 @@ type KeyOf<Value> = {
     : never;
 }[keyof AppSettings];
 
-/** Those that hold one of a few. */
-type ChoiceKey = Exclude<
-  {
-    [Key in keyof AppSettings]: AppSettings[Key] extends string | number ? Key : never;
-  }[keyof AppSettings],
-  KeyOf<string> | KeyOf<number> | "version"
->;
+/** Those that hold one of a few. Of a language any code is legal, but nobody should have to know it. */
+type ChoiceKey =
+  | "transcriptionLanguage"
+  | Exclude<
+      {
+        [Key in keyof AppSettings]: AppSettings[Key] extends string | number ? Key : never;
+      }[keyof AppSettings],
+      KeyOf<string> | KeyOf<number> | "version"
+    >;

@@ -2,12 +2,14 @@ import type { SettingRow } from "./rows";
 
 export interface SettingsTab {
   id: string;
-  /** In the rail, in the header and as the pane's own title. */
+  /** In the rail and in the header. */
   label: string;
+  /** The pane's own title, when it is another one. */
+  title?: string;
   section: keyof typeof SECTION_LABELS;
   /** What the pane is about. */
   lede?: string;
-  /** What it shows, unless it has a component of its own. */
+  /** Its settings. Some panes have a component of their own, which shows more. */
   rows?: readonly SettingRow[];
 }
 
@@ -428,6 +430,95 @@ export const TABS = [
         description:
           "Automatically raises or lowers input volume to keep levels steady. Turn off if you’ve set gain manually.",
         control: { kind: "switch", setting: "recordingAutoGain", name: "Auto-gain control" },
+      },
+    ],
+  },
+  {
+    id: "transcription",
+    label: "Voice transcription",
+    section: "surface",
+    lede: "Turn audio recordings into text. The engine runs entirely on your Mac — no audio leaves your device.",
+    rows: [
+      {
+        label: "Default language",
+        description:
+          "Setting a language when you know it makes runs faster and slightly more accurate. Auto detects from the audio.",
+        control: {
+          kind: "choice",
+          setting: "transcriptionLanguage",
+          options: [
+            { value: "auto", label: "Auto-detect" },
+            { value: "en", label: "English" },
+            { value: "es", label: "Spanish" },
+            { value: "fr", label: "French" },
+            { value: "de", label: "German" },
+            { value: "pt", label: "Portuguese" },
+            { value: "it", label: "Italian" },
+            { value: "pl", label: "Polish" },
+            { value: "ru", label: "Russian" },
+            { value: "ja", label: "Japanese" },
+            { value: "zh", label: "Chinese" },
+            { value: "ko", label: "Korean" },
+            { value: "tl", label: "Tagalog" },
+          ],
+        },
+      },
+      {
+        subheading: "Behavior",
+        label: "Auto-transcribe new recordings",
+        description:
+          "When on, every saved recording is transcribed in the background. Off by default — runs on demand from the right-click menu.",
+        control: {
+          kind: "switch",
+          setting: "transcriptionAutoRun",
+          name: "Auto-transcribe new recordings",
+        },
+      },
+      {
+        label: "Transcript placement",
+        description: "Where the transcribed text lands relative to the audio embed.",
+        control: {
+          kind: "choice",
+          setting: "transcriptionPlacement",
+          options: [
+            { value: "callout-below", label: "Callout below audio" },
+            { value: "sidecar-md", label: "Sidecar .md file" },
+            { value: "replace-embed", label: "Replace audio with text" },
+          ],
+        },
+      },
+      {
+        label: "Show timestamps",
+        description: "Prefix each transcript line with the timestamp of that segment.",
+        control: {
+          kind: "switch",
+          setting: "transcriptionShowTimestamps",
+          name: "Show timestamps in transcript",
+        },
+      },
+    ],
+  },
+  {
+    id: "ai",
+    label: "AI",
+    title: "AI (offline)",
+    section: "surface",
+    lede: "Run an AI assistant entirely on your Mac. The model loads from disk on first use; nothing you write or ask leaves your device.",
+    rows: [
+      {
+        subheading: "Engine",
+        label: "Resource mode",
+        description:
+          "How local AI uses GPU and memory. Auto-fit prefers device offload while letting llama.cpp stay inside available memory.",
+        control: {
+          kind: "choice",
+          setting: "aiLocalResourceMode",
+          options: [
+            { value: "auto-fit", label: "Auto-fit safe" },
+            { value: "max-offload", label: "Max offload" },
+            { value: "manual", label: "Manual controls" },
+          ],
+        },
       },
     ],
   },

@@ -119,8 +119,8 @@ const DEEDS: Partial<Record<string, (stage: Stage) => Promise<unknown>>> = {
   },
 };
 
-/** The setting counts from the next start on. */
-const AT_START = ["sourceMode"];
+/** The setting counts from the next start on, of the program or of the model server. */
+const AT_START = ["sourceMode", "aiLocalResourceMode"];
 
 /** What they are about is still to come. */
 const COMING = [
@@ -129,6 +129,7 @@ const COMING = [
   ...["videoRecordingLocation", "videoRecordingPrefix", "videoRecordingResolution"],
   ...["videoRecordingFrameRate", "videoRecordingFormat"],
   ...["recordingEchoCancellation", "recordingNoiseSuppression", "recordingAutoGain"],
+  ...["transcriptionLanguage", "transcriptionShowTimestamps"],
 ];
 
 /** Nothing reads them: the README says so. */
@@ -136,6 +137,7 @@ const ONLY_STORED = [
   ...["showHiddenFiles", "maxRecentFiles", "topicOverviewVerseLimit", "autoGenerateTopicColors"],
   ...["graphLinkDistance", "graphMinNodeDegree", "graphPhysicsEnabled", "graphShowTopicColors"],
   ...["verseAutocomplete", "saveDebounceMs"],
+  ...["transcriptionAutoRun", "transcriptionPlacement"],
 ];
 
 const TYPED: Record<string, string> = {
@@ -175,9 +177,8 @@ async function openPane(page: Page, label: string): Promise<Locator> {
 }
 
 /** The control that belongs to the label of a row. */
-async function findControl(dialog: Locator, row: number): Promise<Locator> {
-  const id = await dialog.locator("label").nth(row).getAttribute("for");
-  return dialog.locator(`[id="${id}"]`);
+function findControl(dialog: Locator, row: number): Locator {
+  return dialog.locator(":is(input, select, [role=switch])[id]").nth(row);
 }
 
 async function change(dialog: Locator, place: Locator, control: SettingControl): Promise<void> {
@@ -235,7 +236,7 @@ test("each row acts at once, and is kept", async () => {
     const [see, act] = [SIGHTS[setting], DEEDS[setting]];
     const before = await (see ?? act)?.(stage);
     const dialog = await openPane(page, pane);
-    await change(dialog, await findControl(dialog, row), control);
+    await change(dialog, findControl(dialog, row), control);
     if (see) await expect.poll(() => see(stage), { message: setting }).not.toEqual(before);
     else if (!act) expect([...AT_START, ...COMING, ...ONLY_STORED]).toContain(setting);
     await page.keyboard.press("Escape");
