@@ -22,6 +22,7 @@ import { registerRecentsHandlers } from "./recents/handlers";
 import { registerRecoveryHandlers } from "./recovery/handlers";
 import { registerSettingsHandlers } from "./settings/handlers";
 import { registerStudyHandlers } from "./study/handlers";
+import { registerSyncHandlers } from "./sync/handlers";
 import { registerTranscriptionHandlers } from "./transcription/handlers";
 
 /** Brings up the services in their order. The window is opening meanwhile, and its page waits. */
@@ -32,6 +33,7 @@ export function startBackEnd(): void {
   registerBibleHandlers();
   registerSettingsHandlers();
   registerRecentsHandlers();
+  registerSyncHandlers();
   registerRecoveryHandlers();
   registerLexiconHandlers();
   registerClipboardHandlers();

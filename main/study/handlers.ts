@@ -1,6 +1,7 @@
 import { createIpcHandler } from "../frame/ipc";
 import { finishBeforeQuit } from "../frame/quitting";
 import { onAllWindowsClosed } from "../frame/windows";
+import { resumeSync } from "../sync/registry";
 import {
   copyAttachmentFromPath,
   findFiles,
@@ -87,7 +88,10 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:read-file-order", (_sender, root) => readFileOrder(root));
   createIpcHandler("study:write-file-order", (_sender, root, order) => writeFileOrder(root, order));
 
-  createIpcHandler("study:watch-start", (_sender, root) => startTreeWatcher(root));
+  createIpcHandler("study:watch-start", async (_sender, root) => {
+    await startTreeWatcher(root);
+    resumeSync(root).catch((error) => console.error("[sync] a study can't go on", error));
+  });
   createIpcHandler("study:watch-stop", () => stopTreeWatcher());
   onAllWindowsClosed(() => void stopTreeWatcher());
 

@@ -1,0 +1,187 @@
+import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type StandInService, startSyncServer } from "../../test/harness/sync-server";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
+import { getCachedCreds, setCachedCreds, signIn, socketAddressOf } from "./account";
+import { isConflictCopy } from "./conflict-names";
+import { getEngineStatus, resumeSync, startEngine, stopAllEngines, stopEngine } from "./registry";
+import { createStudy } from "./service-client";
+import { getOrCreateConfig, writeConfig } from "./study-files";
+
+vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
+
+let folder: string;
+let service: StandInService;
+let studyId: string;
+let laptop: string;
+let desktop: string;
+
+beforeEach(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  folder = await makeTemporaryFolder();
+  setAppFolders({ userData: join(folder, "user data"), documents: folder, resources: folder });
+  service = await startSyncServer();
+  const { address } = service;
+  const account = await signIn(address, socketAddressOf(address), "ruth@example.org", "lamb");
+  studyId = (await createStudy(account, "Ruth")).id;
+  laptop = await makeStudy("laptop");
+  desktop = await makeStudy("desktop");
+});
+
+afterEach(async () => {
+  await stopAllEngines();
+  setCachedCreds(null);
+  vi.restoreAllMocks();
+});
+
+/** A study's folder on one machine. All are in the same account. */
+async function makeStudy(name: string): Promise<string> {
+  const root = join(folder, name);
+  await mkdir(root);
+  const config = await getOrCreateConfig(root);
+  const { address: apiBaseUrl } = service;
+  const syncServerUrl = socketAddressOf(apiBaseUrl);
+  const link = { enabled: true, studyId, apiBaseUrl, syncServerUrl, deviceId: name };
+  await writeConfig(root, { ...config, ...link });
+  return root;
+}
+
+async function readNotes(root: string): Promise<Record<string, string>> {
+  const paths = (await readdir(root, { recursive: true })).filter((path) => path.endsWith(".md"));
+  const notes = paths.map(async (path) => [path, await readFile(join(root, path), "utf8")]);
+  return Object.fromEntries((await Promise.all(notes)).sort());
+}
+
+function notesThere(): Record<string, string> {
+  return Object.fromEntries(Array.from(service.studies.get(studyId)?.notes.list() ?? []).sort());
+}
+
+/** All notes that are everywhere in the end, conflict copies aside. */
+async function expectEverywhere(notes: Record<string, string>): Promise<void> {
+  await expect.poll(notesThere).toEqual(notes);
+  for (const root of [laptop, desktop]) {
+    await expect
+      .poll(
+        async () => {
+          const here = Object.entries(await readNotes(root));
+          return Object.fromEntries(here.filter(([path]) => !isConflictCopy(path)));
+        },
+        { message: `on the ${basename(root)}` },
+      )
+      .toEqual(notes);
+  }
+}
+
+test("a note that is written, moved or deleted on one machine is so on the other", async () => {
+  await writeFile(join(laptop, "Ruth.md"), "written before");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere({ "Ruth.md": "written before" });
+
+  await mkdir(join(desktop, "Topics/Grace"), { recursive: true });
+  await writeFile(join(desktop, "Topics/Grace/Boaz.md"), "gleaning");
+  await expectEverywhere({ "Ruth.md": "written before", "Topics/Grace/Boaz.md": "gleaning" });
+
+  await rename(join(laptop, "Topics/Grace"), join(laptop, "Topics/Mercy"));
+  await rm(join(laptop, "Ruth.md"));
+  await expectEverywhere({ "Topics/Mercy/Boaz.md": "gleaning" });
+  expect(await readdir(join(desktop, "Topics"))).toEqual(["Mercy"]);
+  expect(getEngineStatus(desktop)).toMatchObject({ phase: "connected", errorMessage: null });
+});
+
+test("what happened without a network finds its place, both texts of one note side by side", async () => {
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere({ "Ruth.md": "old" });
+
+  const connect = service.cutNetwork();
+  await writeFile(join(laptop, "Ruth.md"), "old and laptop");
+  await writeFile(join(desktop, "Ruth.md"), "old and desktop");
+  await writeFile(join(desktop, "Boaz.md"), "new");
+  await expect.poll(() => getEngineStatus(desktop).errorMessage).not.toBeNull();
+  await connect();
+  await expect.poll(() => Object.keys(notesThere())).toEqual(["Boaz.md", "Ruth.md"]);
+  await expect
+    .poll(async () => {
+      const texts = await Promise.all([laptop, desktop].map(readNotes));
+      return texts.flatMap((notes) => Object.values(notes)).sort();
+    })
+    .toEqual(expect.arrayContaining(["old and desktop", "old and laptop"]));
+  await expectEverywhere(notesThere());
+});
+
+test("a stopped engine finds at its start what it has missed", async () => {
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await writeFile(join(laptop, "Boaz.md"), "old");
+  await expectEverywhere({ "Boaz.md": "old", "Ruth.md": "old" });
+  await stopEngine(desktop);
+  await rm(join(laptop, "Boaz.md"));
+  await writeFile(join(desktop, "Ruth.md"), "new");
+  await expect.poll(notesThere).toEqual({ "Ruth.md": "old" });
+  service.expireTokens();
+  await startEngine(desktop);
+  await expectEverywhere({ "Ruth.md": "new" });
+  expect(getCachedCreds()).not.toBeNull();
+});
+
+test("a study that is opened without a network syncs as soon as there is one", async () => {
+  setCachedCreds(null); // as after a restart
+  const connect = service.cutNetwork();
+  await resumeSync(laptop);
+  await writeFile(join(laptop, "Ruth.md"), "new");
+  await expect.poll(() => getEngineStatus(laptop).errorMessage).not.toBeNull();
+  await connect();
+  await expect.poll(notesThere).toEqual({ "Ruth.md": "new" });
+});
+
+test("notes whose time is the one of the last sync aren't read again", async () => {
+  const writeRuth = async (text: string) => {
+    await writeFile(join(laptop, "Ruth.md"), text);
+    await utimes(join(laptop, "Ruth.md"), 1_767_000_000, 1_767_000_000);
+  };
+  await writeRuth("old");
+  await startEngine(laptop);
+  await expect.poll(notesThere).toEqual({ "Ruth.md": "old" });
+  await stopEngine(laptop);
+  await writeRuth("unnoticed");
+  await writeFile(join(laptop, "Boaz.md"), "new");
+  await startEngine(laptop);
+  await expect.poll(notesThere).toEqual({ "Boaz.md": "new", "Ruth.md": "old" });
+});
+
+test("a request from before a break of the network holds nothing up", async () => {
+  await startEngine(laptop);
+  await expect.poll(() => getEngineStatus(laptop).phase).toBe("connected");
+  service.faults.isSilent = true;
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await sleep(1500); // it is on its way
+  const { now } = Date;
+  vi.spyOn(Date, "now").mockImplementation(() => now() + 60_000); // the machine has slept
+  service.faults.isSilent = false;
+  service.endSockets();
+  await expect.poll(notesThere).toEqual({ "Ruth.md": "old" });
+});
+
+test("a study whose folder has gone is deleted nowhere", async () => {
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await expectEverywhere({ "Ruth.md": "old" });
+  await cp(laptop, join(folder, "moved"), { recursive: true });
+  await rm(laptop, { recursive: true });
+  await sleep(200);
+  await mkdir(join(laptop, ".quillmarsh"), { recursive: true }); // by whoever still saves something
+  await expect.poll(() => getEngineStatus(laptop).errorMessage).toContain("isn't there");
+  expect(notesThere()).toEqual({ "Ruth.md": "old" });
+
+  await rm(laptop, { recursive: true });
+  await rename(join(folder, "moved"), laptop);
+  await writeFile(join(laptop, "Ruth.md"), "back");
+  await expectEverywhere({ "Ruth.md": "back" });
+});

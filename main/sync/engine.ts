@@ -1,0 +1,474 @@
+import { join, relative, sep } from "node:path";
+import { type FSWatcher, watch } from "chokidar";
+import { WebSocket } from "ws";
+import type { SyncEvent, SyncStatus, SyncStudyConfig } from "../../shared/sync";
+import { WORKSPACE_DIR } from "../recovery/study-root";
+import {
+  askAccount,
+  getCachedCreds,
+  giveUpOldRequests,
+  renewCredentials,
+  type SyncCredentials,
+} from "./account";
+import { emitEvent, emitStatus } from "./engine-events";
+import { isNotePath, isSentByItself } from "./note-paths";
+import { NoteSync, NotesLostError, type NotesThere, type NoteThere } from "./reconcile";
+import { openRemoteNotes } from "./remote-notes";
+import { listStudies } from "./service-client";
+import { assertStudyIsThere } from "./study-files";
+import { openStudyNotes } from "./study-notes";
+import { openSyncedFolder, type SyncedFolder } from "./synced-folders";
+import { GrowingWaits } from "./waits";
+
+const PUSH_DEBOUNCE_MS = 500;
+/** A renamed note goes before it comes, and so do all those of a folder that is moved. */
+const DELETION_DEBOUNCE_MS = 1000;
+/** After a short break of the connection the notes aren't listed again at once every time. */
+const CATCH_UP_INTERVAL_MS = 10 * 60 * 1000;
+/** A connection may be dead without an end, as after the machine has slept. */
+const HEARTBEAT_MS = 30_000;
+
+interface RemoteNoteEvent {
+  type: "note.change" | "note.delete";
+  studyId: string;
+  path: string;
+  originDeviceId: string;
+}
+
+export function defaultStatus(): SyncStatus {
+  return {
+    phase: "idle",
+    lastSyncedAt: null,
+    pendingPushes: 0,
+    pendingPulls: 0,
+    conflictCount: 0,
+    errorMessage: null,
+  };
+}
+
+/**
+ * Keeps one study's folder and its remote study the same for as long as it runs. It hears of changes
+ * on both sides and says to `NoteSync` where to look, again and again until that has succeeded.
+ */
+export class SyncEngine {
+  #status = defaultStatus();
+  #isStopped = false;
+  #folder: SyncedFolder | null = null;
+  #sync: NoteSync | null = null;
+  #watcher: FSWatcher | null = null;
+  #socket: WebSocket | null = null;
+  #reconnects = new GrowingWaits();
+  #retries = new GrowingWaits();
+  /** Steps under way, which an end doesn't cut short. */
+  #steps = new Set<Promise<void>>();
+  /** By path, with the timer of each. */
+  #scheduledPushes = new Map<string, NodeJS.Timeout>();
+  #deletions: NodeJS.Timeout | undefined;
+  #catchUps: NodeJS.Timeout | undefined;
+  #mustCatchUp = true;
+  /** When the socket's latest return had all notes listed. */
+  #lastCatchUpAt = Number.NEGATIVE_INFINITY;
+  #hasBegun = false;
+  /** How many events of its own changes to each note are still to come back to this engine. */
+  #echoes = new Map<string, number>();
+  /** Notes that are looked at because the service told of them. */
+  #applying = new Set<string>();
+  /** Whether a look at everything is under way, and whether another one has to follow. */
+  #isLooking = false;
+  #mustLook = false;
+  /** Whether the last step could not even begin with the notes. */
+  #hasFailed = false;
+  /** Failures in the log since all was well: each stands there once, as it may last for days. */
+  #told = new Set<string>();
+  #tellReady = () => {};
+
+  constructor(
+    /** As the registry knows it. */
+    readonly studyRoot: string,
+    readonly config: SyncStudyConfig,
+  ) {}
+
+  /** Resolves when changes in the folder are noticed. What has happened before is caught up later. */
+  async start(): Promise<void> {
+    const { enabled, studyId, apiBaseUrl, deviceId } = this.config;
+    if (!enabled || !studyId || !apiBaseUrl) return this.setStatus({ phase: "idle" });
+    this.setStatus({ phase: "connecting" });
+    const folder = await openSyncedFolder(this.studyRoot, { apiBaseUrl, studyId });
+    this.#folder = folder;
+    const there = openRemoteNotes({
+      studyId,
+      deviceId,
+      getCredentials: () => askAccount(apiBaseUrl),
+    });
+    this.#sync = new NoteSync({
+      here: openStudyNotes(this.studyRoot),
+      there: this.#expectEchoes(there),
+      keeper: folder.keeper,
+      queues: folder.queues,
+      deviceId,
+      now: Date.now,
+      onEvent: (event) => this.#report(event),
+    });
+    if (!this.#isStopped) await this.openWatcher();
+    if (!this.#isStopped) this.openWs();
+  }
+
+  /** Drops scheduled pushes; the next start finds them again. */
+  async stop(): Promise<void> {
+    await this.#end();
+    this.#status = defaultStatus();
+    emitStatus(this.studyRoot, this.#status);
+  }
+
+  getStatus(): SyncStatus {
+    return this.#status;
+  }
+
+  /** Whether it has ended by itself, to change nothing where notes were lost. */
+  get isHalted(): boolean {
+    return this.#isStopped && this.#status.phase === "error";
+  }
+
+  setStatus(change: Partial<SyncStatus>): void {
+    if (this.#isStopped) return;
+    this.#status = { ...this.#status, ...change };
+    emitStatus(this.studyRoot, this.#status);
+  }
+
+  toRel(path: string): string {
+    return relative(this.studyRoot, path).replaceAll(sep, "/");
+  }
+
+  async openWatcher(): Promise<void> {
+    const watcher = watch(join(this.studyRoot, sep), {
+      ignored: (path) => this.toRel(path).split("/").includes(WORKSPACE_DIR),
+      ignoreInitial: true,
+      followSymlinks: false,
+      awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 50 },
+    });
+    this.#watcher = watcher;
+    watcher.on("add", (path) => this.onFileWrite(path));
+    watcher.on("change", (path) => this.onFileWrite(path));
+    watcher.on("unlink", (path) => this.onFileDelete(path));
+    watcher.on("unlinkDir", () => this.#lookSoon()); // it may have been the study's own
+    watcher.on("error", (error) => {
+      console.error("[sync] watcher error", error);
+      this.#emit({ type: "error", detail: String(error) });
+    });
+    await new Promise<void>((resolve) => {
+      watcher.on("ready", resolve);
+      this.#tellReady = resolve; // one that is closed first is never ready
+    });
+  }
+
+  onFileWrite(file: string): void {
+    const path = this.toRel(file);
+    if (this.#isStopped || !isSentByItself(path)) return;
+    clearTimeout(this.#scheduledPushes.get(path));
+    const push = () => {
+      this.#scheduledPushes.delete(path);
+      void this.#look((sync) => sync.changedHere(path)).then(() => this.#countPushes());
+    };
+    this.#scheduledPushes.set(path, setTimeout(push, PUSH_DEBOUNCE_MS));
+    this.#countPushes();
+  }
+
+  onFileDelete(file: string): void {
+    const path = this.toRel(file);
+    if (this.#isStopped || !isSentByItself(path)) return;
+    clearTimeout(this.#scheduledPushes.get(path));
+    if (this.#scheduledPushes.delete(path)) this.#countPushes();
+    this.#lookSoon();
+  }
+
+  openWs(): void {
+    const account = this.#findAccount();
+    if (!account?.syncServerUrl || !this.config.syncServerUrl) {
+      this.setStatus({ phase: "offline" });
+      this.#begin();
+      return;
+    }
+    let socket: WebSocket;
+    try {
+      const address = new URL(account.syncServerUrl);
+      address.searchParams.set("token", account.accessToken);
+      socket = new WebSocket(address, { handshakeTimeout: HEARTBEAT_MS });
+    } catch {
+      console.error("[sync] failed to construct ws"); // the failure names the address with its token
+      this.scheduleReconnect();
+      this.#begin();
+      return;
+    }
+    this.#socket = socket;
+    this.#emit({ type: "connecting" });
+    let endHeartbeat = () => {};
+    socket.on("open", () => {
+      endHeartbeat = keepAlive(socket);
+      this.#reconnects.reset();
+      this.setStatus({ phase: "connected", errorMessage: null });
+      this.sendWs({ type: "subscribe", studyIds: [this.config.studyId] });
+      this.#emit({ type: "connected" });
+      if (this.#hasBegun) this.#catchUpAgain();
+      else this.#begin();
+    });
+    socket.on("message", (data) => this.#takeFrame(String(data)));
+    socket.on("close", () => {
+      endHeartbeat();
+      if (this.#socket === socket) this.#socket = null;
+      this.#echoes.clear(); // they have gone another way
+      this.#emit({ type: "disconnected" });
+      this.scheduleReconnect();
+      this.#begin();
+    });
+    socket.on("error", ({ message }) => {
+      if (this.#isStopped) return;
+      this.#log("[sync] ws error", message);
+      this.#emit({ type: "error", detail: message });
+      // The service tells a token that has run out only by refusing the connection.
+      if (message.endsWith(" 401")) void renewCredentials(account).catch(() => {});
+    });
+  }
+
+  sendWs(message: unknown): void {
+    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(message));
+  }
+
+  scheduleReconnect(): void {
+    if (this.#isStopped) return;
+    this.#reconnects.schedule(() => this.openWs());
+    this.setStatus({ phase: "offline" });
+  }
+
+  async applyRemoteEvent({ type, studyId, path, originDeviceId }: RemoteNoteEvent): Promise<void> {
+    if (type !== "note.change" && type !== "note.delete") return;
+    if (studyId !== this.config.studyId || !isNotePath(path)) return;
+    // A copy of this folder on another machine has the same device id.
+    if (originDeviceId === this.config.deviceId && this.#countEcho(path, -1)) return;
+    this.#applying.add(path);
+    await this.#look((sync) => sync.changedThere(path));
+    this.#applying.delete(path);
+  }
+
+  #takeFrame(frame: string): void {
+    try {
+      const message = JSON.parse(frame);
+      if (message?.type === "event" && message.event) void this.applyRemoteEvent(message.event);
+    } catch {
+      // no message of ours
+    }
+  }
+
+  /** Finds what has happened before the start, once the socket tells of all that happens from now on. */
+  #begin(): void {
+    if (this.#hasBegun) return;
+    this.#hasBegun = true;
+    void this.#lookAround();
+  }
+
+  /** When nothing has gone for a second. */
+  #lookSoon(): void {
+    if (this.#isStopped) return;
+    clearTimeout(this.#deletions);
+    this.#deletions = setTimeout(() => void this.#lookAround(), DELETION_DEBOUNCE_MS);
+  }
+
+  /** The socket is back after a break. */
+  #catchUpAgain(): void {
+    giveUpOldRequests();
+    const waitMs = this.#lastCatchUpAt + CATCH_UP_INTERVAL_MS - Date.now();
+    clearTimeout(this.#catchUps);
+    this.#catchUps = setTimeout(
+      () => {
+        this.#lastCatchUpAt = Date.now();
+        this.#mustCatchUp = true;
+        void this.#lookAround();
+      },
+      Math.max(waitMs, 0),
+    );
+    this.#retries.reset();
+    if (this.#retries.isWaiting) void this.#lookAround();
+  }
+
+  /** Does all that is left to do. What is asked for meanwhile follows. */
+  async #lookAround(): Promise<void> {
+    this.#retries.cancel();
+    this.#mustLook = true;
+    if (this.#isLooking) return;
+    this.#isLooking = true;
+    while (this.#mustLook && !this.#isStopped) {
+      this.#mustLook = false;
+      await this.#work((sync) => this.#doWhatIsLeft(sync));
+    }
+    this.#isLooking = false;
+    this.#planRetry();
+  }
+
+  async #doWhatIsLeft(sync: NoteSync): Promise<void> {
+    // Both are asked first: thousands of notes would each fail by themselves.
+    await assertStudyIsThere(this.studyRoot).catch(async (error) => {
+      await this.#closeWatcher(); // it sees nothing of what comes back
+      throw error;
+    });
+    await listStudies(askAccount(this.config.apiBaseUrl));
+    if (!this.#watcher) {
+      await this.openWatcher();
+      this.#mustCatchUp = true;
+    }
+    if (!this.#mustCatchUp) return sync.retry();
+    await sync.catchUp();
+    this.#mustCatchUp = false;
+  }
+
+  async #look(look: (sync: NoteSync) => Promise<void>): Promise<void> {
+    await this.#work(look);
+    this.#planRetry();
+  }
+
+  async #work(step: (sync: NoteSync) => Promise<void>): Promise<void> {
+    const sync = this.#sync;
+    if (!sync || this.#isStopped || !this.#findAccount()) return;
+    const running = step(sync).then(
+      () => {
+        this.#hasFailed = false;
+      },
+      (error: Error) => {
+        this.#hasFailed = true;
+        return error instanceof NotesLostError
+          ? this.#halt(error.message)
+          : this.#fail(error.message);
+      },
+    );
+    this.#steps.add(running);
+    await running;
+    this.#steps.delete(running);
+    if (!this.#isStopped) this.#folder?.keeper.saveSoon();
+  }
+
+  #planRetry(): void {
+    if (this.#isStopped || this.#isLooking || this.#retries.isWaiting) return;
+    if (this.#hasFailed || this.#sync?.isBehind) {
+      this.#retries.schedule(() => void this.#lookAround());
+      return;
+    }
+    this.#retries.reset();
+    this.#told.clear();
+    if (this.#status.phase !== "error") return;
+    const isConnected = this.#socket?.readyState === WebSocket.OPEN;
+    this.setStatus({ phase: isConnected ? "connected" : "offline", errorMessage: null });
+  }
+
+  /** Ends the work, and leaves its status to tell why. */
+  async #halt(errorMessage: string): Promise<void> {
+    this.#fail(errorMessage);
+    await this.#end();
+  }
+
+  async #end(): Promise<void> {
+    this.#isStopped = true;
+    for (const timer of this.#scheduledPushes.values()) clearTimeout(timer);
+    this.#scheduledPushes.clear();
+    clearTimeout(this.#deletions);
+    clearTimeout(this.#catchUps);
+    this.#reconnects.cancel();
+    this.#retries.cancel();
+    this.#socket?.close();
+    this.#socket = null;
+    await this.#closeWatcher();
+    const folder = this.#folder;
+    this.#folder = null;
+    if (!folder) return;
+    await folder.keeper.save().catch(({ message }) => this.#log("[sync]", message));
+    // Steps under way still need the state. Nobody waits for them, as the service may be slow.
+    void Promise.all(this.#steps).then(() => folder.close().catch(() => {}));
+  }
+
+  async #closeWatcher(): Promise<void> {
+    const watcher = this.#watcher;
+    this.#watcher = null;
+    this.#tellReady();
+    await watcher?.close();
+  }
+
+  /** The account, if it is the one that this study is linked to: no other service gets its notes. */
+  #findAccount(): SyncCredentials | null {
+    const account = getCachedCreds();
+    return account?.apiBaseUrl === this.config.apiBaseUrl ? account : null;
+  }
+
+  #expectEchoes(there: NotesThere): NotesThere {
+    const send = async (path: string, text: string | null, request: () => Promise<NoteThere>) => {
+      this.#countEcho(path, 1); // first, as the event may come before the answer
+      let isTaken = false;
+      try {
+        const answer = await request();
+        isTaken = answer.text === text;
+        return answer;
+      } finally {
+        if (!isTaken) this.#countEcho(path, -1);
+      }
+    };
+    return {
+      ...there,
+      push: (path, note, base) => send(path, note.text, () => there.push(path, note, base)),
+      delete: (path, base) => send(path, null, () => there.delete(path, base)),
+    };
+  }
+
+  /** Answers whether there was one to expect. */
+  #countEcho(path: string, change: 1 | -1): boolean {
+    const count = this.#echoes.get(path) ?? 0;
+    if (count + change > 0) this.#echoes.set(path, count + change);
+    else this.#echoes.delete(path);
+    return count > 0;
+  }
+
+  #countPushes(): void {
+    this.setStatus({ pendingPushes: this.#scheduledPushes.size });
+  }
+
+  #report(event: Omit<SyncEvent, "studyRoot">): void {
+    const { type, path = "", detail = "" } = event;
+    this.#emit(event);
+    const updatedAt = this.#folder?.keeper.state.files[path]?.serverUpdatedAt;
+    const lastSyncedAt = updatedAt || this.#status.lastSyncedAt;
+    if (type === "pushed") {
+      this.setStatus({ phase: "connected", lastSyncedAt });
+    } else if (type === "pulled") {
+      this.setStatus({ lastSyncedAt });
+    } else if (type === "conflict") {
+      this.setStatus({ conflictCount: this.#status.conflictCount + 1, lastSyncedAt });
+    } else if (type === "error") {
+      this.#log("[sync] a note can't be synced:", detail);
+      if (!this.#applying.has(path)) this.setStatus({ phase: "error", errorMessage: detail });
+    }
+  }
+
+  #fail(message: string): void {
+    if (!this.#told.has(message)) this.#emit({ type: "error", detail: message });
+    this.#log("[sync]", message);
+    this.setStatus({ phase: "error", errorMessage: message });
+  }
+
+  #log(context: string, message: string): void {
+    if (!this.#told.has(message)) console.error(context, message);
+    this.#told.add(message);
+  }
+
+  #emit(event: Omit<SyncEvent, "studyRoot">): void {
+    emitEvent({ studyRoot: this.studyRoot, ...event });
+  }
+}
+
+/** Ends a connection that doesn't answer any more. Returns the way to stop watching it. */
+function keepAlive(socket: WebSocket): () => void {
+  let isAlive = true;
+  socket.on("pong", () => {
+    isAlive = true;
+  });
+  const timer = setInterval(() => {
+    if (!isAlive) return socket.terminate();
+    isAlive = false;
+    socket.ping();
+  }, HEARTBEAT_MS);
+  return () => clearInterval(timer);
+}

@@ -1,0 +1,120 @@
+import { randomUUID } from "node:crypto";
+import { access, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { SyncStudyConfig } from "../../shared/sync";
+import { atomicWriteFile, atomicWriteJson } from "../frame/atomic-write";
+import { WORKSPACE_DIR } from "../recovery/study-root";
+import { isMissing } from "../study/names";
+import { isNotePath } from "./note-paths";
+import type { SyncState } from "./sync-state";
+
+const SYNC_CONFIG_FILE = "sync-config.json";
+const SYNC_STATE_FILE = "sync-state.json";
+
+/** The remote study that a state tells of. Of any other one it knows nothing. */
+export interface SyncLink {
+  apiBaseUrl: string;
+  studyId: string;
+}
+
+function configPath(studyRoot: string): string {
+  return join(studyRoot, WORKSPACE_DIR, SYNC_CONFIG_FILE);
+}
+
+function statePath(studyRoot: string): string {
+  return join(studyRoot, WORKSPACE_DIR, SYNC_STATE_FILE);
+}
+
+export function defaultStudyConfig(): SyncStudyConfig {
+  return {
+    enabled: false,
+    studyId: null,
+    syncServerUrl: null,
+    apiBaseUrl: null,
+    deviceId: randomUUID(),
+    lastPullCursor: null,
+  };
+}
+
+/** `null` for a study that has never synced. Fails when the file can't be read, or isn't JSON. */
+export async function readConfig(studyRoot: string): Promise<SyncStudyConfig | null> {
+  const stored = await readJsonFile(configPath(studyRoot));
+  if (!isRecord(stored)) return null;
+  const defaults = defaultStudyConfig();
+  const config = { ...defaults, ...stored };
+  const isNamed = typeof config.deviceId === "string" && config.deviceId !== "";
+  return isNamed ? config : { ...config, deviceId: defaults.deviceId };
+}
+
+export async function getOrCreateConfig(studyRoot: string): Promise<SyncStudyConfig> {
+  const config = await readConfig(studyRoot);
+  if (config) return config;
+  const created = defaultStudyConfig();
+  await writeConfig(studyRoot, created);
+  return created;
+}
+
+export function writeConfig(studyRoot: string, config: SyncStudyConfig): Promise<void> {
+  return atomicWriteJson(configPath(studyRoot), config);
+}
+
+/**
+ * Fails when the study has been moved, or its disk unplugged. Its settings tell: they are there as long
+ * as it syncs, while its empty folder may well have been made anew.
+ */
+export async function assertStudyIsThere(studyRoot: string): Promise<void> {
+  await access(configPath(studyRoot)).catch((cause) => {
+    throw new Error("The study's folder isn't there any more.", { cause });
+  });
+}
+
+/** Empty when there is none, and when it tells of another remote study than `link`. */
+export async function readState(studyRoot: string, link: SyncLink): Promise<SyncState> {
+  const stored = await readJsonFile(statePath(studyRoot));
+  const isKnown =
+    isRecord(stored) &&
+    stored.version === 1 &&
+    stored.apiBaseUrl === link.apiBaseUrl &&
+    stored.studyId === link.studyId;
+  return {
+    version: 1,
+    files: pickNotes(isKnown && stored.files, isRecord) as SyncState["files"],
+    sent: pickNotes(
+      isKnown && stored.sent,
+      (hash) => hash === null || typeof hash === "string",
+    ) as SyncState["sent"],
+  };
+}
+
+/** Hands back a function that writes the state, unless it says what it said the last time. */
+export function openStateFile(
+  studyRoot: string,
+  { apiBaseUrl, studyId }: SyncLink,
+): (state: SyncState) => Promise<void> {
+  let lastText = "";
+  return async (state) => {
+    const text = JSON.stringify({ ...state, apiBaseUrl, studyId }, null, 2);
+    if (text === lastText) return;
+    await assertStudyIsThere(studyRoot);
+    await atomicWriteFile(statePath(studyRoot), text);
+    lastText = text;
+  };
+}
+
+async function readJsonFile(path: string): Promise<unknown> {
+  try {
+    return JSON.parse(await readFile(path, "utf8"));
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
+  }
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+function pickNotes(value: unknown, isWanted: (entry: unknown) => boolean): object {
+  const entries = isRecord(value) ? Object.entries(value) : [];
+  return Object.fromEntries(entries.filter(([path, entry]) => isNotePath(path) && isWanted(entry)));
+}
