@@ -25,6 +25,7 @@ import {
   views,
   workspace,
 } from "./services";
+import { followSyncConflicts } from "./sync-conflicts";
 import { checkWhatsNew } from "./whats-new";
 
 /**
@@ -59,6 +60,7 @@ export function startUp(): () => void {
     api.study.onTreeChanged(notes.treeChanged),
     followNavigation(navigation),
     offerLastWords({ backEnd: api.study, recovery: api.recovery, study, opening }),
+    followSyncConflicts({ backEnd: api.sync, study, opening }),
     graph.relay.follow(),
     linkIndex.follow(),
   ];
