@@ -21,7 +21,7 @@ test("unpacks on the way, and judges the bytes as they arrived", async () => {
     target,
     signal: new AbortController().signal,
     check: (arrived) =>
-      expect(arrived).toEqual({
+      expect(arrived).toMatchObject({
         receivedBytes: PACKED.length,
         sha256: createHash("sha256").update(PACKED).digest("hex"),
       }),
@@ -42,6 +42,7 @@ test.each([
     },
     "not this one",
   ],
+  ["what unpacks to too much", { source: arrive(PACKED), maxBytes: 1000 }, "Download failed."],
   ["what nobody wants any more", { source: arrive(PACKED), signal: AbortSignal.abort() }, "abort"],
 ])("nothing stays of %s", async (_what, download, message) => {
   const folder = await makeTemporaryFolder();

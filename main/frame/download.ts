@@ -15,17 +15,22 @@ interface Download {
   /** Changes the pieces on their way to the disk, as unpacking does. */
   unpack?: Duplex;
   target: string;
-  signal: AbortSignal;
+  /** Ends it, where the source doesn't end by itself. */
+  signal?: AbortSignal;
+  /** The most that may come to lie on the disk: a small file may unpack to a huge one. */
+  maxBytes?: number;
   /** Hears how much has arrived, with each piece. */
   onProgress?: (receivedBytes: number) => void;
   /** Judges what has arrived. When it fails, nothing of it stays. */
-  check?: (arrived: Arrived) => void;
+  check?: (arrived: Arrived) => void | Promise<void>;
 }
 
 interface Arrived {
   receivedBytes: number;
   /** Of the bytes as they arrived, in lower-case hexadecimal digits. */
   sha256: string;
+  /** Where it lies until it has been judged. */
+  path: string;
 }
 
 /**
@@ -34,6 +39,7 @@ interface Arrived {
  */
 export async function downloadFile(download: Download): Promise<number> {
   const { source, unpack = new PassThrough(), target, signal, onProgress, check } = download;
+  const { maxBytes = Number.POSITIVE_INFINITY } = download;
   const partial = target + PARTIAL_ENDING;
   const hash = createHash("sha256");
   let receivedBytes = 0;
@@ -45,12 +51,20 @@ export async function downloadFile(download: Download): Promise<number> {
       yield piece;
     }
   }
+  async function* limit(pieces: AsyncIterable<Uint8Array>) {
+    let writtenBytes = 0;
+    for await (const piece of pieces) {
+      writtenBytes += piece.length;
+      if (writtenBytes > maxBytes) throw new Error("Download failed.");
+      yield piece;
+    }
+  }
 
   await mkdir(dirname(target), { recursive: true });
   try {
-    await pipeline(follow(source), unpack, createWriteStream(partial), { signal });
-    check?.({ receivedBytes, sha256: hash.digest("hex") });
-    signal.throwIfAborted();
+    await pipeline(follow(source), unpack, limit, createWriteStream(partial), { signal });
+    await check?.({ receivedBytes, sha256: hash.digest("hex"), path: partial });
+    signal?.throwIfAborted();
     await retryWhileHeld(() => rename(partial, target));
   } catch (error) {
     await rm(partial, { force: true }).catch(() => {}); // the first failure is the one to report
