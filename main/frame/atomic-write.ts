@@ -41,6 +41,14 @@ function temporaryPath(target: string): string {
   return join(dirname(target), fitFileName(basename(target), suffix));
 }
 
+/**
+ * How the name begins of the file that was to be replaced when the program was killed; `null` for a file
+ * that is no such remainder.
+ */
+export function readTemporaryName(name: string): string | null {
+  return /^(.*)\.tmp\.\d+\.\d+\.[\da-f-]{36}$/s.exec(name)?.[1] ?? null;
+}
+
 /** A name with its ending, cut before that to what a file system takes. */
 export function fitFileName(name: string, ending: string): string {
   // `encodeInto` takes whole characters as long as they fit.

@@ -2,6 +2,7 @@ import { basename, join, resolve, sep } from "node:path";
 import { type FSWatcher, watch } from "chokidar";
 import { isMarkdownName, isSamePath } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
+import { readTemporaryName } from "../frame/atomic-write";
 import { broadcast } from "../frame/windows";
 import { linkIndex } from "../links/service";
 import { announceForeignChange } from "./content-changes";
@@ -54,7 +55,7 @@ function beginRequest(): AbortController {
 async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<void> {
   // Without a separator at its end a root that is a link itself would not be followed either.
   const watcher = watch(join(studyRoot, sep), {
-    ignored: (path) => isIgnoredName(basename(path)) && !isSamePath(path, studyRoot),
+    ignored: (path) => isUnwatchedName(basename(path)) && !isSamePath(path, studyRoot),
     ignoreInitial: true,
     followSymlinks: false, // or a link to a large folder is watched whole
   });
@@ -78,6 +79,11 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
   linkIndex.start(studyRoot, watcher).catch((error) => {
     console.error("[study] link-index initial build failed", error);
   });
+}
+
+/** When a file vanishes that the watcher doesn't know, it looks at all in its folder again. */
+function isUnwatchedName(name: string): boolean {
+  return isIgnoredName(name) || readTemporaryName(name) !== null;
 }
 
 async function closeTreeWatcher(): Promise<void> {
