@@ -16,6 +16,7 @@ import { registerGraphViewHandlers } from "./graph/handlers";
 import { registerQuillmarshProtocol } from "./host/registration/registration";
 import type { LaunchOptions } from "./launch";
 import { registerLexiconHandlers } from "./lexicon/handlers";
+import { registerLibraryHandlers } from "./library/handlers";
 import { registerLinkIndexHandlers } from "./links/handlers";
 import { registerLlamaHandlers } from "./llama/handlers";
 import { registerRecentsHandlers } from "./recents/handlers";
@@ -35,6 +36,7 @@ export function startBackEnd(): void {
   registerRecentsHandlers();
   registerSyncHandlers();
   registerRecoveryHandlers();
+  registerLibraryHandlers();
   registerLexiconHandlers();
   registerClipboardHandlers();
   registerAppInfoHandlers();

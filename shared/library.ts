@@ -1,5 +1,21 @@
-export type PackKind =
-  "bible" | "kuv" | "commentary" | "lexicon" | "dictionary" | "reading-plan" | "notes" | "other";
+/** What a pack can hold. Its content lies in a folder of the same name. */
+export const PACK_KINDS = [
+  "bible",
+  "kuv",
+  "commentary",
+  "lexicon",
+  "dictionary",
+  "reading-plan",
+  "notes",
+  "other",
+] as const;
+export type PackKind = (typeof PACK_KINDS)[number];
+
+/** Of the catalog and the registry. */
+export const LIBRARY_FORMAT_VERSION = 1;
+
+/** The schema of packs that bring notes into a study. */
+export const NOTES_SCHEMA = "notes-v1";
 
 /** What can be installed. */
 export interface PackCatalog {
@@ -30,6 +46,14 @@ export interface PackManifest {
   abbrev?: string;
   series?: string;
   license?: string;
+}
+
+/** What a notes pack holds. */
+export interface NotesPackPayload {
+  schema: typeof NOTES_SCHEMA;
+  version: string;
+  /** The text of each file by its path in the pack's folder, in the order in which they are written. */
+  files: Record<string, string>;
 }
 
 export interface InstalledPack {

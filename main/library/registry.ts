@@ -1,10 +1,14 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { InstalledPack } from "../../shared/library";
+import {
+  type InstalledPack,
+  LIBRARY_FORMAT_VERSION,
+  type PackManifest,
+} from "../../shared/library";
+import { SerialQueue } from "../../shared/serial-queue";
 import { isRecord } from "../../shared/settings";
+import { atomicWriteJson } from "../frame/atomic-write";
 import { appFolders } from "../frame/folders";
-
-const LIBRARY_FORMAT_VERSION = 1;
 
 /** The record of the installed packs by their ids, the earliest install first. */
 export interface PackRegistry {
@@ -15,6 +19,46 @@ export interface PackRegistry {
 /** The folder that holds the registry and, in a folder for each kind, the packs. */
 export function resourcesRoot(): string {
   return join(appFolders().userData, "resources");
+}
+
+/** Where the content of a pack lies, whose id and kind have been tested. */
+export function packFilePath({ id, kind }: Pick<PackManifest, "id" | "kind">): string {
+  return join(resourcesRoot(), kind, `${id}.json`);
+}
+
+const turns = new SerialQueue();
+
+/**
+ * Runs what reads the registry and may write it: one step after another, as each would undo the
+ * other's change. An id may be any word, "constructor" too, so the packs come in a map.
+ */
+export function inRegistryTurn<Result>(
+  step: (packs: Map<string, InstalledPack>) => Promise<Result>,
+): Promise<Result> {
+  return turns.run(() => step(new Map(Object.entries(readRegistry().packs))));
+}
+
+export function registrySettled(): Promise<void> {
+  return turns.settled();
+}
+
+/** Belongs into a turn of the registry. */
+export function writeRegistry(packs: ReadonlyMap<string, InstalledPack>): Promise<void> {
+  const registry: PackRegistry = {
+    version: LIBRARY_FORMAT_VERSION,
+    packs: Object.fromEntries(packs),
+  };
+  return atomicWriteJson(registryPath(), registry);
+}
+
+/** The registry; an empty one when it can't be read. */
+export function readRegistry(): PackRegistry {
+  try {
+    return parseRegistryFile();
+  } catch (error) {
+    console.error("[library] the registry can't be read", error);
+    return emptyRegistry();
+  }
 }
 
 function registryPath(): string {
