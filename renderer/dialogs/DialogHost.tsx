@@ -1,4 +1,5 @@
 import { memo, useEffect, useMemo } from "react";
+import type { InstalledPack } from "../../shared/library";
 import { flattenStudyFiles } from "../../shared/links/note-index";
 import type { StudyTreeNode } from "../../shared/study";
 import { useStore } from "../stores/store";
@@ -21,6 +22,10 @@ const MultiNotePickerModal = loadLate(() =>
   import("../present/MultiNotePickerModal").then((module) => module.MultiNotePickerModal),
 );
 
+const LibraryModal = loadLate(() =>
+  import("../packs/LibraryModal").then((module) => module.LibraryModal),
+);
+
 interface DialogHostProps {
   dialogs: Dialogs;
   commands: readonly AppCommand[];
@@ -28,6 +33,8 @@ interface DialogHostProps {
   studyRoot: StudyTreeNode;
   /** Opens what was found in the switcher. */
   onOpenFile: (path: string) => void;
+  /** Removes a pack with what it has brought. */
+  onRemovePack: (pack: InstalledPack) => Promise<void>;
 }
 
 /** Every dialog that the window can open while it shows a study. */
@@ -36,10 +43,12 @@ export const DialogHost = memo(function DialogHost({
   commands,
   studyRoot,
   onOpenFile,
+  onRemovePack,
 }: DialogHostProps) {
   const files = useMemo(() => flattenStudyFiles(studyRoot), [studyRoot]);
   const finder = useStore(dialogs.finder);
   const isSettingsOpen = useStore(dialogs.settings);
+  const library = useStore(dialogs.library);
   const name = useStore(dialogs.name);
   const confirmation = useStore(dialogs.confirmation);
   const note = useStore(dialogs.note);
@@ -65,6 +74,16 @@ export const DialogHost = memo(function DialogHost({
         onOpenFile={onOpenFile}
         onClose={() => dialogs.closeFinder("switcher")}
       />
+      {library && (
+        <LibraryModal
+          key={studyRoot.path}
+          open={library.isOpen}
+          initialView={library.view}
+          studyRoot={studyRoot.path}
+          onClose={dialogs.closeLibrary}
+          onRemove={onRemovePack}
+        />
+      )}
       {isSettingsOpen && (
         <SettingsModal open onClose={dialogs.closeSettings} confirm={dialogs.confirmation.ask} />
       )}

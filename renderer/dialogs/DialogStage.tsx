@@ -94,6 +94,7 @@ export function DialogStage({ fileCount, onDone }: DialogStageProps) {
         commands={commands}
         studyRoot={studyRoot}
         onOpenFile={(path) => onDone?.(`opened ${path}`)}
+        onRemovePack={async () => {}}
       />
     </>
   );

@@ -12,12 +12,19 @@ import {
 /** The dialogs that find something by what is typed. */
 export type Finder = "palette" | "switcher";
 
+/** The dialog of packs, once it has been opened: it keeps what it shows until the study closes. */
+export interface LibraryDialog {
+  isOpen: boolean;
+  view: "catalog" | "installed";
+}
+
 /** What the window's dialogs show. `DialogHost` draws them; anyone may open one. */
 export class Dialogs {
   /** The open one: they take each other's place. */
   readonly finder = new Store<Finder | null>(null);
   /** Whether they are open. */
   readonly settings = new Store(false);
+  readonly library = new Store<LibraryDialog | null>(null);
   readonly name = new PersonRequest<NameQuestion, string>();
   readonly confirmation = new PersonRequest<Confirmation, true>();
   /** A note of the study, picked in the switcher. */
@@ -38,6 +45,15 @@ export class Dialogs {
 
   closeSettings = (): void => this.settings.setState(false);
 
+  /** Without a view it opens on the one that was asked for last. */
+  openLibrary = (view = this.library.getState()?.view ?? "catalog"): void =>
+    this.library.setState({ isOpen: true, view });
+
+  closeLibrary = (): void => {
+    const library = this.library.getState();
+    if (library) this.library.setState({ ...library, isOpen: false });
+  };
+
   /** Closes a finder. What it has opened in its own place stays. */
   closeFinder = (finder: Finder): void => {
     if (this.finder.getState() === finder) this.finder.setState(null);
@@ -46,6 +62,7 @@ export class Dialogs {
   /** Ends what belongs to a study which closes. */
   cancelQuestions = (): void => {
     this.closeSettings();
+    this.library.setState(null);
     this.name.answer(null);
     this.confirmation.answer(null);
     this.note.answer(null);

@@ -17,6 +17,7 @@ import {
   openStarterStudy,
   paneInputs,
   recents,
+  removePack,
   rightSidebars,
   study,
   studyNotes,
@@ -85,6 +86,7 @@ export function App() {
         commands={commands.listed}
         studyRoot={shownRoot}
         onOpenFile={openFoundFile}
+        onRemovePack={removePack}
       />
       <VerseFiling verses={bible.verses} studyNotes={studyNotes} />
     </>

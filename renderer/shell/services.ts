@@ -21,6 +21,7 @@ import { createChapters } from "./actions/chapters";
 import { createFileActions } from "./actions/file-actions";
 import { createFiles } from "./actions/files";
 import { createOpening } from "./actions/opening";
+import { createPackRemoval } from "./actions/packs";
 import { createWikiLinks } from "./actions/wiki-links";
 import { followActiveTopic } from "./active-topic";
 import { createAssistant } from "./assistant";
@@ -51,7 +52,13 @@ export const notes = new OpenNotes(api.study, workspace, {
   onTextChange: (path, text) => studyNotes.noteTyped(path, text),
 });
 export const recents = new Recents(api.recents, localStorage);
-export const study = new Study({ backEnd: api.study, workspace, notes, recents });
+export const study = new Study({
+  backEnd: api.study,
+  library: api.library,
+  workspace,
+  notes,
+  recents,
+});
 export const studyNotes = new StudyNotes(api.study);
 export const linkIndex = new LinkIndexStore(api.linkIndex);
 /** The book table, empty until it has been read. */
@@ -144,6 +151,7 @@ export const layoutActions: LayoutActions = {
   onLibrarySearchGraphUpdate: (query, results) =>
     graph.searches.handleLibrarySearchGraphUpdate(query, results),
   onLibrarySearchGraphClear: () => graph.searches.handleLibrarySearchGraphClear(),
+  onOpenLibrary: () => dialogs.openLibrary(),
   onOpenHeatmap: () => void chapters.handleOpenHeatmap(),
   onSelectPanel: opening.handleSelectPanel,
   onCloseSidebar: () => workspace.dispatch({ type: "SET_LEFT_SIDEBAR", open: false }),
@@ -196,6 +204,8 @@ export const slashCommands = createSlashCommands({
   showBiblePanel: () => opening.handleSelectPanel("bible"),
   notify: pushToast,
 });
+
+export const removePack = createPackRemoval({ backEnd: api, notes, study });
 
 /** Opens a note that was found by typing, which goes on there. */
 export async function openFoundFile(path: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { api } from "../api";
 import { followNoteTyping } from "../assistant/note-typing";
 import { onLastWords } from "../stores/last-words";
+import { followInstalls } from "../stores/pack-changes";
 import { connectMenu } from "./commands/menu";
 import { applySlashCommand } from "./commands/slash-commands";
 import { offerLastWords } from "./last-words-offers";
@@ -63,6 +64,7 @@ export function startUp(): () => void {
     followSyncConflicts({ backEnd: api.sync, study, opening }),
     graph.relay.follow(),
     linkIndex.follow(),
+    followInstalls(api.library),
   ];
   void api.bible.listBooks().then(
     (table) => {

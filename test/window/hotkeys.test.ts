@@ -143,6 +143,13 @@ test("each key that the window names does what stands beside it", async () => {
         await keyboard.press("Escape");
       },
     },
+    "Ctrl+Shift+L": {
+      beside: ["Browse Library…", "Browse resource library…"],
+      async done() {
+        await page.getByRole("dialog", { name: "Resource Library" }).waitFor();
+        await keyboard.press("Escape");
+      },
+    },
     "Ctrl+N": {
       beside: ["Create new note", "New Note", "New note"],
       done: () => newNote.waitFor(),

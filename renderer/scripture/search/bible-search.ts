@@ -11,6 +11,7 @@ export class BibleSearch extends Store<BibleSearchIndex | null> {
   #backEnd: Pick<Api["bible"], "getAllVerses">;
   #books: readonly BibleBook[] = [];
   #translationId: string | null = null;
+  #edition = 0;
   #building = new AbortController();
 
   constructor(backEnd: Pick<Api["bible"], "getAllVerses">) {
@@ -24,9 +25,11 @@ export class BibleSearch extends Store<BibleSearchIndex | null> {
     return this.#build();
   }
 
-  async setTranslation(id: string): Promise<void> {
-    if (id === this.#translationId) return;
+  /** A translation that has been installed anew is another edition of itself. */
+  async setTranslation(id: string, edition = 0): Promise<void> {
+    if (id === this.#translationId && edition === this.#edition) return;
     this.#translationId = id;
+    this.#edition = edition;
     await this.#build();
   }
 

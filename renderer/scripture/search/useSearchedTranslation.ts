@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { useTranslationEdition } from "../../stores/pack-changes";
 import { usePartOfSettings, useSetting } from "../../stores/settings";
 import type { BibleSearch } from "./bible-search";
 
@@ -6,7 +7,8 @@ import type { BibleSearch } from "./bible-search";
 export function useSearchedTranslation(search: BibleSearch): void {
   const isLoading = usePartOfSettings((state) => state.isLoading);
   const translationId = useSetting("defaultBibleTranslation");
+  const edition = useTranslationEdition(translationId);
   useEffect(() => {
-    if (!isLoading) void search.setTranslation(translationId);
-  }, [search, translationId, isLoading]);
+    if (!isLoading) void search.setTranslation(translationId, edition);
+  }, [search, translationId, edition, isLoading]);
 }

@@ -29,6 +29,7 @@ function openMenu() {
       openPalette: note("palette"),
       openSwitcher: note("switcher"),
       openSettings: note("settings"),
+      openLibrary: note("library"),
     },
     files: { handleCreateNote: note("new note") },
     fileActions: {

@@ -42,7 +42,8 @@ function setUp() {
     { read: async () => [], write: async (list) => void stored.push(list) },
     storage,
   );
-  const study = new Study({ backEnd, workspace, notes, recents });
+  const library = { migrateFolders: async () => ({ renamed: [] }) };
+  const study = new Study({ backEnd, library, workspace, notes, recents });
 
   /** Answers the listing that waits. */
   async function answer(path: string, outcome: Error | string[] = []): Promise<void> {

@@ -21,6 +21,7 @@ export interface StudyState {
 
 interface StudyDeps {
   backEnd: Api["study"];
+  library: Pick<Api["library"], "migrateFolders">;
   workspace: Workspace;
   notes: OpenNotes;
   recents: Recents;
@@ -64,7 +65,7 @@ export class Study extends Store<StudyState> {
   showError = (error: string): void => this.#change({ error });
 
   async #load(path: string): Promise<boolean> {
-    const { backEnd, workspace, notes, recents } = this.#deps;
+    const { backEnd, library, workspace, notes, recents } = this.#deps;
     const turn = await this.#close();
     if (turn === null) return false;
     this.#change({ error: null });
@@ -94,6 +95,7 @@ export class Study extends Store<StudyState> {
     void recents.change((list) => touchRecent(list, path)).catch(logAs("App.write-recents"));
     void backEnd.allowAttachmentRoot(path).catch(logAs("App.allow-attachment-root"));
     void this.#watch(path).catch(logAs("App.watch-start"));
+    void library.migrateFolders(path).catch(logAs("App.library-migrate"));
     void this.#listCanvases("App.list-canvases");
     return true;
   }

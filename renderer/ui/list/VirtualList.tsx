@@ -21,6 +21,8 @@ interface VirtualListProps<Item> {
   keyOf: (item: Item) => string;
   /** About how high a row is, in px; it may turn out otherwise. */
   rowHeight: number;
+  /** How many rows out of view are drawn, too; few will do where rows are high. */
+  overscan?: number;
   /** How much stays free below the last row, in px, and below the one that the keys have reached. */
   roomBelow?: number;
   /** Draws a row around one button, which takes the `tabIndex`. */
@@ -36,6 +38,7 @@ export function VirtualList<Item>({
   items,
   keyOf,
   rowHeight,
+  overscan = 12,
   roomBelow = 0,
   renderRow,
 }: VirtualListProps<Item>) {
@@ -57,7 +60,7 @@ export function VirtualList<Item>({
       const inView = defaultRangeExtractor(range);
       return inView.includes(current) ? inView : [...inView, current].sort((a, b) => a - b);
     },
-    overscan: 12,
+    overscan,
     directDomUpdates: true,
   });
 
