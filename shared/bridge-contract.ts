@@ -3,6 +3,7 @@ import type { CredentialTestResult, ProviderModelInfo } from "./ai/keys";
 import type { AppInfo, DeepLinkRequest, NavigateTarget, OpenedFile, UpdaterEvent } from "./app";
 import type { BibleBook, BibleVerse, PlainVerse, TranslationInfo, VerseRef } from "./bible/records";
 import { type BridgeMethod, event, message, request } from "./bridge-types";
+import type { CanvasAnswer, FoundCanvas } from "./canvas/saves";
 import type { GraphControlsPatch, GraphFocusRequest, GraphViewState } from "./graph";
 import type { LexiconEntry, LexiconInfo } from "./lexicon";
 import type {
@@ -94,6 +95,13 @@ export const BRIDGE_CONTRACT = {
     readFiles: request("study:read-files", "array").as<(paths: string[]) => FileReadResult[]>(),
     writeFile: request("study:write-file", "non-empty-string", "string").as<
       (absolutePath: string, content: string, origin?: SaveOrigin) => FoundText | undefined
+    >(),
+    readCanvas: request("study:read-canvas", "non-empty-string").as<
+      (absolutePath: string) => FoundCanvas | null
+    >(),
+    /** `origin` is the digest of what the canvas was made from; `null` makes the file anew. */
+    writeCanvas: request("study:write-canvas", "non-empty-string", "array").as<
+      (absolutePath: string, pieces: Uint8Array[], origin: string | null) => CanvasAnswer
     >(),
     writeLastWords: request("study:write-last-words", "non-empty-string", "string", "array").as<
       (absolutePath: string, content: string, texts: SaveOrigin["texts"]) => LastWords | null

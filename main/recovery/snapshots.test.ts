@@ -210,3 +210,9 @@ test("never fails, though no snapshot can be written", async () => {
   expect(log).toHaveBeenCalledOnce();
   log.mockRestore();
 });
+
+test("a text of some MB waits five minutes for each of them", async () => {
+  const drawing = "x".repeat(2.5 * 1024 * 1024);
+  for (const minutes of [0, 14, 15]) await save(minutes, `${drawing} ${minutes}`);
+  expect((await stored()).map(({ ts }) => ts)).toEqual([entryOf(0, "").ts, entryOf(15, "").ts]);
+});

@@ -8,6 +8,8 @@ import { appendLine, readLastEntry, readLines, readTs, type SnapshotEntry } from
 import { isNamedInFull, jsonlPath, listSnapshotFiles, listVaultDirs } from "./snapshot-paths";
 
 const SNAPSHOT_INTERVAL_MS = 5 * 60 * 1000;
+/** For each of them the interval is once as long: a canvas with pictures would fill the disk. */
+const MB = 1024 * 1024;
 const SNAPSHOT_RETENTION_DAYS = 7;
 
 /** By snapshot file, so that none is added to a file while it is pruned. Reading needs no turn. */
@@ -19,11 +21,12 @@ const lastSnapshotHash = new Map<string, string>();
 
 /**
  * Offers a snapshot of a note that has just been written. It is taken when the text is new and the
- * last snapshot is five minutes old. Never fails, and nobody has to wait for it.
+ * last snapshot is five minutes old, and that for each MB. Never fails, and nobody has to wait for it.
  */
 export function notifyWrite(studyRoot: string, relativePath: string, content: string): void {
   if (studyRoot === "" || relativePath === "") return;
-  takeSnapshot(studyRoot, relativePath, content, SNAPSHOT_INTERVAL_MS).catch((error) => {
+  const interval = SNAPSHOT_INTERVAL_MS * Math.max(1, Math.ceil(content.length / MB));
+  takeSnapshot(studyRoot, relativePath, content, interval).catch((error) => {
     console.error(`[snapshots] no snapshot of "${relativePath}"`, error);
   });
 }

@@ -55,7 +55,8 @@ async function isOwnWrite(path: string, state: string): Promise<boolean> {
   return isOwnText(path, withoutMark(content));
 }
 
-function digestOf(text: string): string {
+/** Names a text by its content. */
+export function digestOf(text: string): string {
   return createHash("sha1").update(text).digest("base64");
 }
 

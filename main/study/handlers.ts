@@ -9,6 +9,7 @@ import {
   pickAttachmentFiles,
   writeAttachment,
 } from "./attachments";
+import { readCanvas, writeCanvas } from "./canvas-files";
 import { openInDefaultApp, pickFolder, revealInFolder, saveBytesDialog } from "./desktop-requests";
 import { forgetLastWords, lastWordsSettled, listLastWords, writeLastWords } from "./last-words";
 import {
@@ -53,6 +54,10 @@ export function registerStudyHandlers(): void {
     writeFile(path, text, origin),
   );
   createIpcHandler("study:look-at-file", (_sender, path) => lookAtFile(path));
+  createIpcHandler("study:read-canvas", (_sender, path) => readCanvas(path));
+  createIpcHandler("study:write-canvas", (_sender, path, pieces, origin) =>
+    writeCanvas(path, pieces, origin),
+  );
   createIpcHandler("study:write-last-words", (_sender, path, text, texts) =>
     writeLastWords(path, text, texts),
   );

@@ -1,6 +1,9 @@
 import { readFile } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { joinLastDrawing } from "../../shared/canvas/join-canvases";
+import { isDrawing } from "../../shared/canvas/scene";
+import { isCanvasName } from "../../shared/paths";
 import type { LastWords } from "../../shared/recovery";
 import { ForeignWrite, joinLastWords, type SaveOrigin } from "../../shared/saves";
 import { SerialQueue } from "../../shared/serial-queue";
@@ -90,13 +93,18 @@ async function joinWhenWhole(
       place = followMoves(path);
       continue;
     }
-    const waitMs = isOwn ? 0 : foreignWrite.look(found, askedAt, performance.now());
+    // A drawing that is still being written can't be read.
+    const isWhole = isOwn || (found !== null && isCanvasName(place) && isDrawing(found));
+    const waitMs = isWhole ? 0 : foreignWrite.look(found, askedAt, performance.now());
     if (waitMs > 0) {
       await wait(waitMs);
     } else if (found === null) {
       return false;
     } else {
-      const joined = joinLastWords(found, text, texts);
+      const known = texts.filter((text) => text !== null);
+      const joined = isCanvasName(place)
+        ? joinLastDrawing(found, text, known)
+        : joinLastWords(found, text, texts);
       if (!(await writeFile(place, joined, { texts: [found] }))) return true;
     }
   }

@@ -1,6 +1,6 @@
 import { basename, join, resolve, sep } from "node:path";
 import { type FSWatcher, watch } from "chokidar";
-import { isMarkdownName, isSamePath } from "../../shared/paths";
+import { isCanvasName, isMarkdownName, isSamePath } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
 import { readTemporaryName } from "../frame/atomic-write";
 import { broadcast } from "../frame/windows";
@@ -67,7 +67,7 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
     });
   }
   watcher.on("change", (path) => {
-    if (isMarkdownName(path)) void announceForeignChange(path);
+    if (isMarkdownName(path) || isCanvasName(path)) void announceForeignChange(path);
   });
   watcher.on("error", (error) => console.error("[study] tree watcher error", error));
 

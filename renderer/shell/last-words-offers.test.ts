@@ -15,11 +15,12 @@ afterEach(() => {
 });
 
 /** Opens a study after a window has closed with unsaved words in one note. */
-async function openStudy(createNote: () => Promise<string>) {
-  const ruth = { vaultRoot: "/Old", relativePath: "Sermons/Ruth.md", ts: "2026" };
+async function openStudy(createNote: () => Promise<string>, extension = ".md") {
+  const ruth = { vaultRoot: "/Old", relativePath: `Sermons/Ruth${extension}`, ts: "2026" };
   let kept: LastWords[] = [ruth];
   const study = new Store<StudyState>({ root: null, canvases: [], isBusy: false, error: null });
   const createNoteSeeded = vi.fn(createNote);
+  const writeFile = vi.fn(async () => undefined);
   const end = offerLastWords({
     backEnd: {
       listLastWords: async () => kept,
@@ -27,6 +28,8 @@ async function openStudy(createNote: () => Promise<string>) {
         kept = kept.filter((other) => other !== words);
       },
       createNoteSeeded,
+      createNoteAtPath: async (path) => path,
+      writeFile,
     },
     recovery: { getSnapshot: async () => "gleaned" },
     study,
@@ -36,7 +39,7 @@ async function openStudy(createNote: () => Promise<string>) {
   study.setState({ ...study.getState(), root });
   await vi.waitFor(() => expect(toasts.map(({ message }) => message)[0]).toContain("“Ruth”"));
   const [offer] = toasts as [Toast];
-  return { offer, createNoteSeeded, end, listKept: () => kept };
+  return { offer, createNoteSeeded, writeFile, end, listKept: () => kept };
 }
 
 /** As the toast's button does it. */
@@ -51,6 +54,12 @@ test("an offered text becomes a note of the study that is open", async () => {
   await accept(offer);
   expect(createNoteSeeded).toHaveBeenCalledWith("/New", "Ruth", "gleaned");
   expect(listKept()).toEqual([]);
+});
+
+test("an offered drawing becomes a canvas", async () => {
+  const { offer, writeFile } = await openStudy(async () => "", ".excalidraw");
+  await accept(offer);
+  expect(writeFile).toHaveBeenCalledWith("/New/Ruth.excalidraw", "gleaned");
 });
 
 test("an offer comes again until the person has answered it", async () => {

@@ -1,0 +1,60 @@
+import { mkdir } from "node:fs/promises";
+import { dirname, relative, sep } from "node:path";
+import type { CanvasAnswer, FoundCanvas } from "../../shared/canvas/saves";
+import { notifyWrite } from "../recovery/snapshots";
+import { findVaultRoot } from "../recovery/study-root";
+import { announceSave, digestOf } from "./content-changes";
+import { isMissing } from "./names";
+import { readText, reviseText } from "./note-text";
+import { inTurn } from "./turns";
+
+/** What a canvas file says. As bytes it crosses to the window without holding that up. */
+export function readCanvas(path: string): Promise<FoundCanvas | null> {
+  return inTurn(path, async () => {
+    try {
+      return describe(await readText(path));
+    } catch (error) {
+      if (isMissing(error)) return null;
+      throw error;
+    }
+  });
+}
+
+/**
+ * Writes a canvas over what it was made from, named by its digest. When the file says something else
+ * by now, or has gone, nothing is written and the answer tells what is there. The digest `null` makes
+ * a file that isn't there.
+ */
+export async function writeCanvas(
+  path: string,
+  pieces: Uint8Array[],
+  origin: string | null,
+): Promise<CanvasAnswer> {
+  const text = Buffer.concat(pieces).toString("utf8");
+  return inTurn(path, async () => {
+    const isMadeAnew = origin === null;
+    if (isMadeAnew) await mkdir(dirname(path), { recursive: true });
+    let found: string | undefined;
+    const revise = (before: string) => {
+      if (before === text) return null;
+      if (isMadeAnew ? before === "" : digestOf(before) === origin) return text;
+      found = before;
+      return null;
+    };
+    try {
+      await reviseText(path, revise, { isMadeAnew });
+    } catch (error) {
+      if (isMissing(error)) return { refusal: null };
+      throw error;
+    }
+    if (found !== undefined) return { refusal: describe(found) };
+    announceSave(path);
+    const studyRoot = await findVaultRoot(path);
+    notifyWrite(studyRoot, relative(studyRoot, path).replaceAll(sep, "/"), text);
+    return { digest: digestOf(text) };
+  });
+}
+
+function describe(text: string): FoundCanvas {
+  return { bytes: Buffer.from(text), digest: digestOf(text) };
+}
