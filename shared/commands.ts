@@ -74,10 +74,28 @@ const TABLE = [
   { id: "edit:replace", name: "Replace", hotkey: "Mod+Shift+H" },
   { id: "vault:new-folder", name: "Create new folder", category: "File" },
   {
+    id: "vault:new-canvas",
+    name: "Create new canvas",
+    description: "Open a blank Excalidraw whiteboard for sermons, verse layouts and diagrams.",
+    category: "File",
+  },
+  {
+    id: "canvas:insert-note-card",
+    name: "Insert note card on canvas",
+    description: "Pick a note and drop it as a card on the active canvas.",
+    category: "Insert",
+  },
+  {
     id: "view:open-maps",
     name: "Open atlas",
     description: "Open the biblical-world map in a dedicated view.",
     category: "View",
+  },
+  {
+    id: "canvas:insert-image",
+    name: "Insert image on canvas",
+    description: "Pick a vault image (or import one) and drop it on the active canvas.",
+    category: "Insert",
   },
   {
     id: "topics:reconcile",

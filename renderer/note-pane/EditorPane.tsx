@@ -163,7 +163,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
       className={styles.pane}
       data-line-numbers={editorSettings.lineNumbers || undefined}
     >
-      <SaveProblemBar note={note} actions={inputs.saveProblemActions} />
+      <SaveProblemBar file={note} actions={inputs.saveProblemActions} />
       {shownView === "editor" && (
         <div className={`cm-above-text ${styles.head}`}>
           <InlineTitle

@@ -1,41 +1,56 @@
-import type { OpenNote } from "../notes/open-note";
-import { useStore } from "../stores/store";
+import { isCanvasName } from "../../shared/paths";
+import type { SaveProblem } from "../notes/open-note";
+import { type Store, useStore } from "../stores/store";
 import styles from "./SaveProblemBar.module.css";
 
-export interface SaveProblemActions {
-  /** Writes the note once more; a file that has gone is made anew. */
-  onSaveAgain: (note: OpenNote) => void;
-  onSaveCopy: (note: OpenNote) => void;
-  onCloseWithoutSaving: (note: OpenNote) => void;
+/** An open note or canvas. */
+export interface SavedFile {
+  path: string;
+  problem: Store<SaveProblem | null>;
+  /** Whether it may say something that its file doesn't. */
+  isDirty: boolean;
+  /** The whole text of its file, as it should be. */
+  fileText: string;
 }
 
-interface SaveProblemBarProps {
-  note: OpenNote;
-  actions: SaveProblemActions;
+export interface SaveProblemActions<File extends SavedFile> {
+  /** Writes the file once more; one that has gone is made anew. */
+  onSaveAgain: (file: File) => void;
+  onSaveCopy: (file: File) => void;
+  onCloseWithoutSaving: (file: File) => void;
 }
 
-/** Stands above the text of a note that can't be written, and says why. Otherwise it isn't there. */
-export function SaveProblemBar({ note, actions }: SaveProblemBarProps) {
-  const problem = useStore(note.problem);
+interface SaveProblemBarProps<File extends SavedFile> {
+  file: File;
+  actions: SaveProblemActions<File>;
+}
+
+/** Stands above a note or canvas that can't be written, and says why. Otherwise it isn't there. */
+export function SaveProblemBar<File extends SavedFile>({
+  file,
+  actions,
+}: SaveProblemBarProps<File>) {
+  const problem = useStore(file.problem);
   if (!problem) return null;
+  const kind = isCanvasName(file.path) ? "canvas" : "note";
   const isGone = problem.kind === "gone";
   return (
     <div className={styles.bar} role="alert">
       <p className={styles.message}>
-        <strong>{isGone ? "This note’s file has gone." : "This note can’t be saved."}</strong>{" "}
+        <strong>{isGone ? `This ${kind}’s file has gone.` : `This ${kind} can’t be saved.`}</strong>{" "}
         {isGone ? "Another program has moved or deleted it." : problem.reason}
       </p>
       <div className={styles.actions}>
-        <button type="button" className="qm-button" onClick={() => actions.onSaveAgain(note)}>
+        <button type="button" className="qm-button" onClick={() => actions.onSaveAgain(file)}>
           {isGone ? "Save it again" : "Try again"}
         </button>
-        <button type="button" className="qm-button" onClick={() => actions.onSaveCopy(note)}>
+        <button type="button" className="qm-button" onClick={() => actions.onSaveCopy(file)}>
           Save a copy…
         </button>
         <button
           type="button"
           className="qm-button"
-          onClick={() => actions.onCloseWithoutSaving(note)}
+          onClick={() => actions.onCloseWithoutSaving(file)}
         >
           Close without saving
         </button>

@@ -1,5 +1,6 @@
 import type { TabPath } from "../../shared/workspace";
 import type { NoteActions } from "../editor/note-actions";
+import type { OpenNote } from "../notes/open-note";
 import type { OpenNotes } from "../notes/open-notes";
 import type { AppCommand } from "../ui/app-command";
 import type { NoteViews } from "./note-views";
@@ -9,7 +10,7 @@ import type { SaveProblemActions } from "./SaveProblemBar";
 export interface NoteInputs {
   notes: Pick<OpenNotes, "find">;
   views: NoteViews;
-  saveProblemActions: SaveProblemActions;
+  saveProblemActions: SaveProblemActions<OpenNote>;
   getStudyPath: () => string;
   /** What "/" offers in a note. */
   slashCommands: readonly AppCommand[];

@@ -1,62 +1,73 @@
 import type { Api } from "../../shared/bridge-contract";
-import { basename, noteName } from "../../shared/paths";
-import type { OpenNote } from "../notes/open-note";
-import type { OpenNotes } from "../notes/open-notes";
+import { basename, isCanvasName, stripDisplayExt } from "../../shared/paths";
+import type { Store } from "../stores/store";
 import { dismissToast, pushToast, tryWithToast } from "../ui/toasts";
 import { walkGroups } from "../workspace/tree";
 import type { Workspace } from "../workspace/workspace";
-import type { SaveProblemActions } from "./SaveProblemBar";
+import type { SavedFile, SaveProblemActions } from "./SaveProblemBar";
 
-/** What a person can do for a note that can't be written. */
-export function createSaveProblemActions(
+/** Who owns the open notes, or the canvases. */
+interface Owner<File extends SavedFile> {
+  unwritable: Store<readonly File[]>;
+  saveAgain(file: File): void;
+  closeWithoutSaving(file: File): void;
+  show(file: File): void;
+}
+
+/** What a person can do for a note or canvas that can't be written. */
+export function createSaveProblemActions<File extends SavedFile>(
   backEnd: Pick<Api["study"], "saveBytesDialog">,
-  notes: OpenNotes,
-): SaveProblemActions {
+  owner: Owner<File>,
+): SaveProblemActions<File> {
   return {
-    onSaveAgain: notes.saveAgain,
-    onSaveCopy: (note) =>
+    onSaveAgain: owner.saveAgain,
+    onSaveCopy: (file) =>
       void tryWithToast(async () => {
-        const bytes = new TextEncoder().encode(note.fileText);
+        const bytes = new TextEncoder().encode(file.fileText);
         const path = await backEnd.saveBytesDialog({
           bytes,
-          defaultFileName: basename(note.path),
+          defaultFileName: basename(file.path),
           title: "Save a copy",
         });
         if (path) pushToast({ kind: "success", message: `Saved a copy as “${basename(path)}”.` });
       }),
-    onCloseWithoutSaving: notes.closeWithoutSaving,
+    onCloseWithoutSaving: owner.closeWithoutSaving,
   };
 }
 
 /**
- * Tells of notes with unsaved words while no pane shows them: one toast that stays as long as they
- * do. Returns the way to end it.
+ * Tells of notes or canvases that aren't saved while no pane shows them: one toast that stays as long
+ * as they do. Returns the way to end it.
  */
-export function followHiddenProblems(notes: OpenNotes, workspace: Workspace): () => void {
+export function followHiddenProblems<File extends SavedFile>(
+  owner: Owner<File>,
+  workspace: Workspace,
+): () => void {
   let shown: { id: string; message: string } | null = null;
 
   function update(): void {
     const activeTabs = walkGroups(workspace.getState().root).map(({ activeTab }) => activeTab);
-    const hidden = notes.unwritable
+    const hidden = owner.unwritable
       .getState()
       .filter(({ path, isDirty }) => isDirty && !activeTabs.includes(path));
-    const [note] = hidden;
-    const message = note ? describe(note, hidden.length) : null;
+    const [file] = hidden;
+    const message = file ? describe(file, hidden.length) : null;
     if (message === (shown?.message ?? null)) return;
     if (shown) dismissToast(shown.id);
     shown =
-      message && note ? { message, id: pushLastingToast(message, () => notes.show(note)) } : null;
+      message && file ? { message, id: pushLastingToast(message, () => owner.show(file)) } : null;
   }
 
-  const endings = [notes.unwritable.subscribe(update), workspace.subscribe(update)];
+  const endings = [owner.unwritable.subscribe(update), workspace.subscribe(update)];
   return () => {
     for (const end of endings) end();
   };
 }
 
-function describe(note: OpenNote, count: number): string {
-  const name = count > 1 ? `${count} notes` : `“${noteName(note.path)}”`;
-  const problem = note.problem.getState();
+function describe({ path, problem: { getState } }: SavedFile, count: number): string {
+  const kind = isCanvasName(path) ? "canvases" : "notes";
+  const name = count > 1 ? `${count} ${kind}` : `“${stripDisplayExt(basename(path))}”`;
+  const problem = getState();
   return `${name} can’t be saved: ${problem?.kind === "unsaved" ? problem.reason : "the file has gone"}`;
 }
 

@@ -38,6 +38,8 @@ interface OpenNotesOptions {
   onSaveSuccess?: (path: string, text: string) => void;
   /** Runs when a note reads differently, saved or not, and the typing has paused. */
   onTextChange?: (path: string, text: string) => void;
+  /** Runs when files have been renamed or deleted, before notes and tabs follow. */
+  onFilesMoved?: (move: TabMove) => void;
 }
 
 /**
@@ -165,6 +167,9 @@ export class OpenNotes {
     if (!paths) await this.#files.run(() => {});
     return true;
   };
+
+  /** Runs a step while nothing else here touches a file. */
+  runBetweenSaves = <Result>(step: () => Promise<Result>): Promise<Result> => this.#files.run(step);
 
   /** Renames a note or folder on disk; open notes and tabs move along. Resolves with the new path. */
   renameFile = async (oldPath: string, newName: string): Promise<string> => {
@@ -389,6 +394,7 @@ export class OpenNotes {
 
   /** One path at a time, so that notes and tabs agree at every step. */
   #follow(move: TabMove): void {
+    this.#options.onFilesMoved?.(move);
     for (const awaited of this.#awaited) awaited.path = move(awaited.path) ?? awaited.path;
     const remembered = walkGroups(this.#workspace.getState().root).flatMap(rememberedPaths);
     for (const path of new Set([...remembered, ...this.#notes.keys()])) {

@@ -23,6 +23,23 @@ export function hasVerses({ types }: Pick<DataTransfer, "types">): boolean {
   return types.includes(VERSE_TYPE);
 }
 
+/** The verses in a drop; `null` when it has none, or something else in their place. */
+export function readVerseRef(dropped: Pick<DataTransfer, "getData">): VerseRef | null {
+  return parseVerseRef(dropped.getData(VERSE_TYPE));
+}
+
+/** Reads a reference from JSON that may come from anywhere. */
+export function parseVerseRef(json: string): VerseRef | null {
+  let ref: Partial<VerseRef> | null;
+  try {
+    ref = JSON.parse(json);
+  } catch {
+    return null;
+  }
+  const isRef = typeof ref?.book === "string" && typeof ref.chapter === "number";
+  return isRef ? (ref as VerseRef) : null;
+}
+
 /** The quote in a drop of verses; empty when it has none. */
 export function readVerseQuote(dropped: Pick<DataTransfer, "getData">): string {
   return dropped.getData(VERSE_QUOTE_TYPE) || dropped.getData("text/plain");

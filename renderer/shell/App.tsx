@@ -8,6 +8,7 @@ import { useGlobalShortcuts } from "./commands/useGlobalShortcuts";
 import { StudyLayout } from "./layout/StudyLayout";
 import {
   bible,
+  canvasActions,
   commands,
   dialogs,
   fileOrder,
@@ -38,6 +39,7 @@ export function App() {
   useSearchedTranslation(bible.search);
   const { root, canvases, isBusy, error } = useStore(study);
   const arrangement = useStore(workspace.arrangement);
+  const canvasFocusMode = useStore(canvasActions.focusMode);
   const recentStudies = useStore(recents);
   const studyContents = {
     canvases,
@@ -80,6 +82,7 @@ export function App() {
         paneInputs={paneInputs}
         onToggleTheme={toggleTheme}
         rightSidebars={rightSidebars}
+        canvasFocusMode={canvasFocusMode}
       />
       <DialogHost
         dialogs={dialogs}

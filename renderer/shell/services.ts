@@ -1,5 +1,6 @@
 import type { BibleBook } from "../../shared/bible/records";
 import { api } from "../api";
+import { OpenCanvases } from "../canvas/open-canvases";
 import { Dialogs } from "../dialogs/dialogs";
 import { bibleParser, loadBibleParser } from "../editor/bible-parser";
 import { NoteViews } from "../note-pane/note-views";
@@ -17,6 +18,7 @@ import { findPageFocus } from "../ui/top-layer";
 import type { PaneInputs } from "../workspace/panes/pane-inputs";
 import { findGroup } from "../workspace/tree";
 import { Workspace } from "../workspace/workspace";
+import { createCanvases } from "./actions/canvases";
 import { createChapters } from "./actions/chapters";
 import { createFileActions } from "./actions/file-actions";
 import { createFiles } from "./actions/files";
@@ -33,6 +35,7 @@ import { createGraph } from "./graph";
 import type { LayoutActions } from "./layout/StudyLayout";
 import type { NavigationDeps } from "./navigation";
 import { createNoteComposer } from "./note-composer";
+import { joinOpenFiles } from "./open-files";
 import type { OutsideInputsDeps } from "./outside-inputs";
 import { createPresenting } from "./presenting";
 import { createScripture } from "./scripture";
@@ -47,16 +50,22 @@ import { StudyNotes } from "./study/study-notes";
  */
 
 export const workspace = new Workspace();
-export const notes = new OpenNotes(api.study, workspace, {
+const notes = new OpenNotes(api.study, workspace, {
   onSaveSuccess: (path, text) => studyNotes.noteSaved(path, text),
   onTextChange: (path, text) => studyNotes.noteTyped(path, text),
+  onFilesMoved: (move) => canvases.follow(move),
 });
+const canvases = new OpenCanvases(api.study, workspace, {
+  runInTurn: notes.runBetweenSaves,
+  getStudyPath: () => study.getState().root?.path ?? "",
+});
+export const openFiles = joinOpenFiles(notes, canvases);
 export const recents = new Recents(api.recents, localStorage);
 export const study = new Study({
   backEnd: api.study,
   library: api.library,
   workspace,
-  notes,
+  notes: openFiles,
   recents,
 });
 export const studyNotes = new StudyNotes(api.study);
@@ -69,16 +78,17 @@ export const dialogs = new Dialogs();
 export const fileOrder = new FileOrderKeeper(api.study);
 
 followHiddenProblems(notes, workspace);
+followHiddenProblems(canvases, workspace);
 // The error screen ends what `startUp` began, but not these: it loses no text.
 onLastWords(leaveField); // first, as it may change a note
-onLastWords(notes.sayLastWords);
+onLastWords(openFiles.sayLastWords);
 addEventListener("beforeunload", (event) => {
-  if (notes.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay
+  if (openFiles.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay
 });
 
 export const opening = createOpening({
   workspace,
-  notes,
+  notes: openFiles,
   positionOf(groupId) {
     const path = findGroup(workspace.getState().root, groupId)?.activeTab;
     return path ? { path, ...views.editorOf(groupId)?.getNavSnapshot() } : undefined;
@@ -97,7 +107,7 @@ const fileActions = createFileActions({
   backEnd: api.study,
   study,
   workspace,
-  notes,
+  notes: openFiles,
   opening,
   files,
   views,
@@ -105,6 +115,10 @@ const fileActions = createFileActions({
   dialogs,
   asksBeforeDelete: () => currentSettings().confirmBeforeDelete,
   copyText: copyToClipboard,
+});
+export const canvasActions = createCanvases({
+  backEnd: api.study,
+  ...{ study, workspace, opening, dialogs, loadSettings },
 });
 const wikiLinks = createWikiLinks({
   workspace,
@@ -145,6 +159,8 @@ export const layoutActions: LayoutActions = {
   onOpenBible: () => void chapters.handleOpenBible(),
   onOpenMaps: () => void opening.handleOpenMaps(),
   onOpenGraph: () => void opening.handleOpenGraph(),
+  onCreateCanvas: () => void canvasActions.handleOpenCanvasFocus(),
+  onOpenCanvas: () => void canvasActions.handleOpenCanvasFocus(),
   onOpenTopicOverview: (topic) => void opening.handleOpenTopicOverview(topic),
   onOpenTopicAsDeck: (path) => void presenting.handleOpenTopicAsDeck(path),
   onOpenPresent: () => void presenting.handleOpenPresent(),
@@ -185,7 +201,8 @@ export const commands = createCommands(
     dialogs,
     files,
     fileActions,
-    notes,
+    canvases: canvasActions,
+    notes: openFiles,
     opening,
     views,
     workspace,
@@ -286,7 +303,7 @@ export const outsideInputs: OutsideInputsDeps = {
 
 export const navigation: NavigationDeps = {
   backEnd: api.study,
-  ...{ study, notes, fileOrder, opening, chapters },
+  ...{ study, notes: openFiles, fileOrder, opening, chapters },
   chooseTranslation: (id) =>
     changeSettings((settings) =>
       settings.defaultBibleTranslation === id
@@ -327,6 +344,19 @@ export const paneInputs: PaneInputs = {
   },
   atlas: { studyNotes, onOpenPlace: (place) => void files.handleOpenPlace(place) },
   graph: graph.inputs,
+  canvas: {
+    canvases,
+    saveProblemActions: createSaveProblemActions(api.study, canvases),
+    focusMode: canvasActions.focusMode,
+    onExitFocus: () => void canvasActions.handleExitCanvasFocus(),
+    onOpenNote(groupId, path, { newTab }) {
+      if (newTab) void opening.handleOpenFile(path);
+      else opening.handleNavigateTo(groupId, path);
+    },
+    onOpenVerse: (ref) => void chapters.handleOpenVerse(ref),
+    onRequestInsertImage: (groupId) => void canvasActions.openCanvasImagePicker(groupId),
+    registerCanvas: canvasActions.registerCanvas,
+  },
   searchGraphs: graph.searchInputs,
   decks: presenting.deckInputs,
   topics: {

@@ -16,7 +16,7 @@ import {
   graph,
   linkIndex,
   navigation,
-  notes,
+  openFiles,
   opening,
   outsideInputs,
   recents,
@@ -55,10 +55,10 @@ export function startUp(): () => void {
     study.subscribe(() => fileOrder.setStudy(study.getState().root?.path ?? null)),
     study.followChanges(),
     api.study.onFileContentChanged((path) => {
-      notes.fileChanged(path);
+      openFiles.fileChanged(path);
       studyNotes.noteChanged(path);
     }),
-    api.study.onTreeChanged(notes.treeChanged),
+    api.study.onTreeChanged(openFiles.treeChanged),
     followNavigation(navigation),
     offerLastWords({ backEnd: api.study, recovery: api.recovery, study, opening }),
     followSyncConflicts({ backEnd: api.sync, study, opening }),

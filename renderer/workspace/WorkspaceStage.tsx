@@ -133,7 +133,7 @@ function makeInputs(
       onFindVerse() {},
     },
     atlas: { studyNotes: new Store({ noteIndex: null }), onOpenPlace() {} },
-    ...({} as Pick<PaneInputs, "graph" | "searchGraphs" | "decks">), // these tests open none
+    ...({} as Pick<PaneInputs, "graph" | "canvas" | "searchGraphs" | "decks">), // these tests open none
   };
 }
 

@@ -179,6 +179,7 @@ async function bundleAnew(module: string): Promise<string> {
       assetsInlineLimit: 0,
       rolldownOptions: {
         input: entry,
+        external: [/^@excalidraw\//], // stages with panes know canvases, but show none
         output: { entryFileNames: "stage.js", assetFileNames: "[name][extname]" },
       },
     },

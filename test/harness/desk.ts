@@ -1,5 +1,6 @@
 import { EditorState, Transaction } from "@codemirror/state";
 import { vi } from "vitest";
+import { OpenCanvases } from "../../renderer/canvas/open-canvases";
 import {
   authorOf,
   bringAllIn,
@@ -11,8 +12,12 @@ import type { OpenNote } from "../../renderer/notes/open-note";
 import { OpenNotes } from "../../renderer/notes/open-notes";
 import { OwnHistory, undoInNote } from "../../renderer/notes/undo-history";
 import { createOpening } from "../../renderer/shell/actions/opening";
+import { joinOpenFiles } from "../../renderer/shell/open-files";
 import { walkGroups } from "../../renderer/workspace/tree";
 import { Workspace } from "../../renderer/workspace/workspace";
+import { joinLastDrawing } from "../../shared/canvas/join-canvases";
+import type { CanvasAnswer, FoundCanvas } from "../../shared/canvas/saves";
+import { isCanvasName } from "../../shared/paths";
 import type { LastWords } from "../../shared/recovery";
 import { type FoundText, joinLastWords, maySave, type SaveOrigin } from "../../shared/saves";
 
@@ -25,10 +30,17 @@ export class Desk {
   readonly disk = new SlowDisk();
   readonly clock = new StoppedClock();
   readonly workspace = new Workspace();
-  readonly notes = new OpenNotes(this.disk, this.workspace);
+  readonly notes = new OpenNotes(this.disk, this.workspace, {
+    onFilesMoved: (move) => this.canvases.follow(move),
+  });
+  readonly canvases = new OpenCanvases(this.disk, this.workspace, {
+    runInTurn: this.notes.runBetweenSaves,
+    getStudyPath: () => "/Study",
+  });
+  readonly files = joinOpenFiles(this.notes, this.canvases);
   readonly opening = createOpening({
     workspace: this.workspace,
-    notes: this.notes,
+    notes: this.files,
     positionOf: () => undefined,
   });
   #editors = new Map<string, PaneEditor>();
@@ -189,6 +201,27 @@ class SlowDisk {
       this.#write(path, text);
     }, true);
 
+  /** A canvas' digest is its text here. */
+  readCanvas = (path: string) =>
+    this.#ask((): FoundCanvas | null => {
+      const text = this.files.get(path);
+      return text === undefined ? null : describeCanvas(text);
+    });
+
+  writeCanvas = (path: string, pieces: Uint8Array[], origin: string | null) =>
+    this.#ask((): CanvasAnswer => {
+      if (this.failure) throw new Error(this.failure);
+      const text = Buffer.concat(pieces).toString();
+      const found = this.files.get(path);
+      if (found === undefined && origin !== null) return { refusal: null };
+      const maySave = this.isCareless || found === text || (found ?? null) === origin;
+      if (!maySave) return { refusal: found === undefined ? null : describeCanvas(found) };
+      this.#write(path, text);
+      return { digest: text };
+    }, true);
+
+  findFiles = (paths: string[]) => this.#ask(() => paths.filter((path) => this.files.has(path)));
+
   /** As the back end does it in the end: by then other programs have finished what they write. */
   writeLastWords = (path: string, text: string, texts: SaveOrigin["texts"]) =>
     this.#ask((): LastWords | null => {
@@ -198,7 +231,12 @@ class SlowDisk {
         this.lastWords.push(text);
         return { vaultRoot: "/", relativePath: path, ts: `${this.lastWords.length}` };
       }
-      this.#write(place, texts.includes(found) ? text : joinLastWords(found, text, texts));
+      const known = texts.filter((text) => text !== null);
+      const join = () =>
+        isCanvasName(place)
+          ? joinLastDrawing(found, text, known)
+          : joinLastWords(found, text, texts);
+      this.#write(place, texts.includes(found) ? text : join());
       return null;
     });
 
@@ -209,8 +247,8 @@ class SlowDisk {
 
   renameFile = (path: string, name: string) =>
     this.#ask(() => {
-      const isNote = path.endsWith(".md");
-      const newPath = `${path.slice(0, path.lastIndexOf("/"))}/${name}${isNote ? ".md" : ""}`;
+      const extension = /\.(md|excalidraw)$/.exec(path)?.[0] ?? "";
+      const newPath = `${path.slice(0, path.lastIndexOf("/"))}/${name}${extension}`;
       if (this.#within(newPath).length > 0) throw new Error("A file with that name already exists");
       for (const old of this.#expectWithin(path)) {
         this.#move(old, newPath + old.slice(path.length));
@@ -308,6 +346,10 @@ class SlowDisk {
       this.#requests.push({ run, answer: null, isSave, lose });
     });
   }
+}
+
+function describeCanvas(text: string): FoundCanvas {
+  return { bytes: Buffer.from(text), digest: text };
 }
 
 /** Takes the place of the page's timers, and only goes on when told. */

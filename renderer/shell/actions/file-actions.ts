@@ -1,6 +1,12 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { flattenStudyFiles } from "../../../shared/links/note-index";
-import { basename, joinPath, relativePath } from "../../../shared/paths";
+import {
+  basename,
+  isCanvasName,
+  joinPath,
+  relativePath,
+  stripDisplayExt,
+} from "../../../shared/paths";
 import type { TopicReconcileResult, TopicRenameResult } from "../../../shared/study";
 import { TOPICS_ROOT_NAME } from "../../../shared/topic-names";
 import type { TabPath } from "../../../shared/workspace";
@@ -90,6 +96,17 @@ export function createFileActions(deps: FileActionsDeps) {
     pushToast({ kind: "success", message });
   }
 
+  async function renameCanvas(path: string): Promise<void> {
+    const oldName = stripDisplayExt(basename(path));
+    const newName = await dialogs.name.ask({
+      title: "Rename canvas",
+      initialValue: oldName,
+      submitLabel: "Rename",
+    });
+    if (newName === null || newName === oldName) return;
+    await tryWithToast(() => renameFile(path, newName), { context: "App.ctx-rename" });
+  }
+
   function isTopic(folderPath: string): boolean {
     const topicsFolder = joinPath(studyPath() ?? "", TOPICS_ROOT_NAME);
     const rest = relativePath(topicsFolder, folderPath);
@@ -131,8 +148,9 @@ export function createFileActions(deps: FileActionsDeps) {
       }
     },
 
-    /** Opens a note with its title ready to be typed over. */
+    /** Opens a note with its title ready to be typed over. A canvas has none: its name is asked for. */
     async handleCtxRename(path: string): Promise<void> {
+      if (isCanvasName(path)) return renameCanvas(path);
       await opening.handleOpenFile(path);
       views.requestTitleFocus(path);
     },

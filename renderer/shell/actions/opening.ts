@@ -1,5 +1,4 @@
 import type { LeftSidebarPanel, NavHistoryEntry, TabPath } from "../../../shared/workspace";
-import type { OpenNotes } from "../../notes/open-notes";
 import { searchRequest } from "../../sidebar/search-request";
 import {
   GRAPH_TAB_PATH,
@@ -9,10 +8,11 @@ import {
 } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
+import type { OpenFiles } from "../open-files";
 
 interface OpeningDeps {
   workspace: Workspace;
-  notes: OpenNotes;
+  notes: Pick<OpenFiles, "find" | "finish" | "loadFileContent" | "openWhenSaved">;
   /** Where a group is now: its active tab, with caret and scroll when an editor shows it. */
   positionOf(groupId: string): NavHistoryEntry | undefined;
 }

@@ -5,6 +5,7 @@ import type { NoteViews } from "../../note-pane/note-views";
 import type { OpenNotes } from "../../notes/open-notes";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
+import type { createCanvases } from "../actions/canvases";
 import type { createComposer } from "../actions/composer";
 import type { Opening } from "../actions/opening";
 import type { createPresenting } from "../presenting";
@@ -23,6 +24,13 @@ interface CommandDeps {
     handleOpenBible(): Promise<void>;
     handleOpenReaderSideBySide(): Promise<void>;
   };
+  canvases: Pick<
+    ReturnType<typeof createCanvases>,
+    | "handleCreateCanvas"
+    | "handleInsertNoteCardOnCanvas"
+    | "openCanvasImagePicker"
+    | "hasFocusedCanvas"
+  >;
   composer: Pick<
     ReturnType<typeof createComposer>,
     "handleMoveSelectionToNewNote" | "handleInsertAnotherNoteHere" | "handleOpenRandomNote"
@@ -52,7 +60,7 @@ interface CommandDeps {
 /** What each command does, and when it can. */
 export function createCommandActions(deps: CommandDeps): CommandActions {
   const { dialogs, files, fileActions, chapters, composer, notes, opening, views } = deps;
-  const { workspace, study } = deps;
+  const { workspace, study, canvases } = deps;
   const focusedGroup = () => workspace.getState().activeGroupId;
   const focusedEditor = () => views.editorOf(focusedGroup());
   const search: CommandAction = {
@@ -83,6 +91,15 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
     "edit:find": search,
     "edit:replace": search,
     "vault:new-folder": { run: fileActions.handleCreateFolder },
+    "vault:new-canvas": { run: canvases.handleCreateCanvas },
+    "canvas:insert-note-card": {
+      run: canvases.handleInsertNoteCardOnCanvas,
+      canRun: canvases.hasFocusedCanvas,
+    },
+    "canvas:insert-image": {
+      run: () => canvases.openCanvasImagePicker(),
+      canRun: canvases.hasFocusedCanvas,
+    },
     "view:open-maps": { run: opening.handleOpenMaps },
     "topics:reconcile": { run: fileActions.handleReconcileTopics },
     "view:cycle-mode": { run: views.handleCycleViewMode },

@@ -41,6 +41,12 @@ function openMenu() {
       handleOpenBible: note("Bible"),
       handleOpenReaderSideBySide: note("Bible beside it"),
     },
+    canvases: {
+      handleCreateCanvas: note("new canvas"),
+      handleInsertNoteCardOnCanvas: note("note card"),
+      openCanvasImagePicker: note("picture"),
+      hasFocusedCanvas: () => false,
+    },
     composer: {
       handleMoveSelectionToNewNote: note("move the selection"),
       handleInsertAnotherNoteHere: note("insert a note"),

@@ -1,11 +1,11 @@
 import type { Api } from "../../../shared/bridge-contract";
 import type { StudyTreeNode } from "../../../shared/study";
-import type { OpenNotes } from "../../notes/open-notes";
 import { Store } from "../../stores/store";
 import { errorText } from "../../ui/error-text";
 import { dropForeignTabs } from "../../workspace/foreign-tabs";
 import { walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
+import type { OpenFiles } from "../open-files";
 import { LayoutWriter } from "./layout-writer";
 import { type Recents, removeRecent, touchRecent } from "./recents";
 
@@ -23,7 +23,7 @@ interface StudyDeps {
   backEnd: Api["study"];
   library: Pick<Api["library"], "migrateFolders">;
   workspace: Workspace;
-  notes: OpenNotes;
+  notes: Pick<OpenFiles, "finish" | "loadFileContent" | "treeChanged">;
   recents: Recents;
 }
 

@@ -3,6 +3,7 @@ import { basename, dirname, stripMarkdownExt } from "../../../shared/paths";
 import type { FileOrder, StudyTreeNode } from "../../../shared/study";
 import type { TabPath } from "../../../shared/workspace";
 import { sortBasenames } from "../../notes/file-order";
+import { NOTE_TYPE } from "../../notes/note-drag";
 import { LateRows } from "../../ui/list/LateRows";
 import { ROW_HEIGHT } from "../row-height";
 import rowStyles from "../rows.module.css";
@@ -62,6 +63,11 @@ export function NoteList({
     listId,
     ids: names,
     onReorder: (names) => onReorderChildren(folderPath, names),
+    extraDataForId(name, pointed): Record<string, string> {
+      const pointedPath = pointed?.closest<HTMLElement>("[data-path]")?.dataset.path;
+      const path = pathsOf(name).find((path) => path === pointedPath) ?? pathsOf(name)[0];
+      return path === undefined ? {} : { [NOTE_TYPE]: path };
+    },
   });
 
   return (
@@ -147,6 +153,7 @@ const FileRow = memo(function FileRow({
           type="button"
           className={`${rowStyles.row} ${indent === "nested" ? styles.nested : ""}`}
           title={path}
+          data-path={path}
           aria-current={path === activePath || undefined}
           tabIndex={-1}
           onClick={() => onOpen(path)}

@@ -23,6 +23,8 @@ interface ReorderableOptions {
   ids: readonly string[];
   /** Gets all of them in their new order. */
   onReorder: (ids: string[]) => void;
+  /** What else a dragged row carries, by type: other parts of the window may take it. */
+  extraDataForId?: (id: string, pointed: Element | null) => Record<string, string>;
 }
 
 interface Reorderable {
@@ -50,9 +52,13 @@ export function useReorderable(options: ReorderableOptions): Reorderable {
       draggable: true,
       onDragStart(event) {
         if (event.target !== event.currentTarget) return; // a row of a list inside this one
-        const { listId } = latest.current;
+        const { listId, extraDataForId } = latest.current;
         event.dataTransfer.setData(MIME, `${listId}:${id}`);
         event.dataTransfer.setData(`${MIME}:${listId}`, id);
+        const extraData = extraDataForId?.(id, findPointed(event)) ?? {};
+        for (const [type, data] of Object.entries(extraData)) {
+          event.dataTransfer.setData(type, data);
+        }
         event.dataTransfer.effectAllowed = "copyMove";
         setDraggingId(id);
       },
@@ -98,6 +104,11 @@ export function moveId(
 function findListType({ dataTransfer }: DragEvent, listId: string): string | undefined {
   const wanted = `${MIME}:${listId}`.toLowerCase();
   return dataTransfer.types.find((type) => type.toLowerCase() === wanted);
+}
+
+/** What the pointer is on in the row: the drag itself only tells of the whole. */
+function findPointed({ clientX, clientY }: DragEvent): Element | null {
+  return document.elementFromPoint(clientX, clientY);
 }
 
 /** The middle of the row decides. */

@@ -1,5 +1,6 @@
 import type { TabPath } from "../../../shared/workspace";
 import type { AtlasInputs } from "../../atlas/AtlasTab";
+import type { CanvasInputs } from "../../canvas/CanvasTab";
 import type { GraphInputs } from "../../graph/GraphHost";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
@@ -44,6 +45,7 @@ export interface PaneInputs {
   scripture: ScriptureInputs;
   atlas: AtlasInputs;
   graph: GraphInputs;
+  canvas: CanvasInputs;
   searchGraphs: SearchGraphInputs;
   decks: DeckInputs;
   /** What the pages of topics show and open. */

@@ -21,6 +21,9 @@ import { PaneMessage } from "./PaneMessage";
 import type { PaneInputs } from "./pane-inputs";
 
 const AtlasTab = loadLate(() => import("../../atlas/AtlasTab").then((module) => module.AtlasTab));
+const CanvasTab = loadLate(() =>
+  import("../../canvas/CanvasTab").then((module) => module.CanvasTab),
+);
 const FolderPane = loadLate(() => import("./FolderPane").then((module) => module.FolderPane));
 const EditorPane = loadLate(() =>
   import("../../note-pane/EditorPane").then((module) => module.EditorPane),
@@ -101,7 +104,9 @@ const VIEWS = [
     />
   )),
   view(when(isDeckPath), (path, { inputs }) => <DeckTab path={path} inputs={inputs.decks} />),
-  view(when(isCanvasPath), comingLater("canvases")),
+  view(when(isCanvasPath), (path, { groupId, inputs }) => (
+    <CanvasTab path={path} groupId={groupId} inputs={inputs.canvas} />
+  )),
   view(
     (path) => path || null,
     (path, { groupId, content, pendingRestore, inputs }) => (

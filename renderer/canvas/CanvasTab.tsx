@@ -1,0 +1,87 @@
+import { useEffect } from "react";
+import type { VerseRef } from "../../shared/bible/records";
+import type { TabPath } from "../../shared/workspace";
+import { type SaveProblemActions, SaveProblemBar } from "../note-pane/SaveProblemBar";
+import { type Store, usePartOf, useStore } from "../stores/store";
+import { PaneMessage } from "../workspace/panes/PaneMessage";
+import styles from "./CanvasTab.module.css";
+import type { CanvasHandle } from "./canvas-handle";
+import type { OpenCanvas } from "./open-canvas";
+import type { OpenCanvases } from "./open-canvases";
+import { Whiteboard } from "./Whiteboard";
+
+/** What the window gives to its canvases, the same for as long as it lives. */
+export interface CanvasInputs {
+  canvases: OpenCanvases;
+  saveProblemActions: SaveProblemActions<OpenCanvas>;
+  /** Whether a focused canvas has the window for itself. */
+  focusMode: Store<boolean>;
+  onExitFocus: () => void;
+  /** In the canvas' own group, where Back returns to it, or in a tab of its own. */
+  onOpenNote: (groupId: string, path: TabPath, options: { newTab: boolean }) => void;
+  onOpenVerse: (ref: VerseRef) => void;
+  /** Has the person pick a picture for the group's canvas. */
+  onRequestInsertImage: (groupId: string) => void;
+  /** Tells the window of a canvas; returns the way to take it back. */
+  registerCanvas: (groupId: string, handle: CanvasHandle) => () => void;
+}
+
+interface CanvasTabProps {
+  path: TabPath;
+  groupId: string;
+  inputs: CanvasInputs;
+}
+
+/** A canvas in a tab. */
+export function CanvasTab({ path, groupId, inputs }: CanvasTabProps) {
+  const { canvases } = inputs;
+  const canvas = usePartOf(canvases.opened, (opened) => opened.get(path));
+  useEffect(() => {
+    if (!canvas) void canvases.open(path);
+  }, [canvases, canvas, path]);
+  return canvas ? (
+    // After a rename the board stays as it is, with all that can be undone.
+    <OpenCanvasView key={canvas.id} canvas={canvas} groupId={groupId} inputs={inputs} />
+  ) : (
+    <PaneMessage>Loading canvas…</PaneMessage>
+  );
+}
+
+interface OpenCanvasViewProps extends Omit<CanvasTabProps, "path"> {
+  canvas: OpenCanvas;
+}
+
+function OpenCanvasView({ canvas, groupId, inputs }: OpenCanvasViewProps) {
+  const opening = useStore(canvas.opening);
+  const isInFocusMode = useStore(inputs.focusMode);
+  if (opening === "reading") return <PaneMessage>Loading canvas…</PaneMessage>;
+  if (opening !== "open") {
+    return (
+      <PaneMessage>
+        <span className={styles.failure} role="alert">
+          Couldn’t open canvas: {opening.failure}
+        </span>
+      </PaneMessage>
+    );
+  }
+  return (
+    <div className={styles.pane} data-focus-mode={isInFocusMode || undefined}>
+      <SaveProblemBar file={canvas} actions={inputs.saveProblemActions} />
+      <Whiteboard canvas={canvas} groupId={groupId} inputs={inputs} />
+      {isInFocusMode && (
+        <button
+          type="button"
+          className={styles.exitFocus}
+          title="Exit focus mode"
+          aria-label="Exit focus mode"
+          onClick={inputs.onExitFocus}
+        >
+          <svg viewBox="0 0 10 10" aria-hidden="true">
+            <path d="M1 1l8 8M9 1l-8 8" />
+          </svg>
+          Exit focus
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,112 @@
+import {
+  CaptureUpdateAction,
+  convertToExcalidrawElements,
+  viewportCoordsToSceneCoords,
+} from "@excalidraw/excalidraw";
+import type { ExcalidrawImperativeAPI } from "@excalidraw/excalidraw/types";
+import { pageAddress } from "../../shared/attachment-url";
+import type { VerseRef } from "../../shared/bible/records";
+import { resolveAttachmentUrl } from "../reading/attachments";
+import type { CanvasHandle, WindowPoint } from "./canvas-handle";
+import { type CanvasCardData, describeNoteCard, describeVerseCard } from "./cards";
+import {
+  loadStudyImage,
+  readImage,
+  relPathToFileId,
+  type Size,
+  type StudyImage,
+} from "./study-images";
+
+type Skeleton = NonNullable<Parameters<typeof convertToExcalidrawElements>[0]>[number];
+type BoardFile = Parameters<ExcalidrawImperativeAPI["addFiles"]>[0][number];
+
+/** Puts cards and pictures onto a board. While there is none, nothing happens. */
+export class BoardHandle implements CanvasHandle {
+  #getApi: () => ExcalidrawImperativeAPI | null;
+  #onUse: () => void;
+
+  constructor(getApi: () => ExcalidrawImperativeAPI | null, onUse: () => void) {
+    this.#getApi = getApi;
+    this.#onUse = onUse;
+  }
+
+  addNoteCard(notePath: string, point?: WindowPoint): string | null {
+    return this.#add(describeNoteCard(notePath), point);
+  }
+
+  addVerseCard(ref: VerseRef, verseText: string | null, point?: WindowPoint): string | null {
+    return this.#add(describeVerseCard(ref, verseText), point);
+  }
+
+  async insertImage(relPath: string, studyPath: string, point?: WindowPoint) {
+    const url = resolveAttachmentUrl(relPath, studyPath);
+    if (url === null) return null;
+    return this.#insert(relPathToFileId(relPath), point, { kind: "vault-image", relPath }, () =>
+      loadStudyImage(pageAddress(url), relPath),
+    );
+  }
+
+  /** Puts a picture there that lies outside the study. The canvas alone keeps it. */
+  insertFile(file: File, point?: WindowPoint): Promise<string | null> {
+    const id = `img-${crypto.randomUUID()}`;
+    return this.#insert(id, point, undefined, () => readImage(file, file.name));
+  }
+
+  async #insert(
+    fileId: string,
+    point: WindowPoint | undefined,
+    customData: CanvasCardData | undefined,
+    load: () => Promise<StudyImage>,
+  ): Promise<string | null> {
+    let image: StudyImage;
+    try {
+      image = await load();
+    } catch (error) {
+      console.error("[CanvasPane.insertImage] fetch/decode failed", error);
+      return null;
+    }
+    const api = this.#getApi();
+    if (!api) return null;
+    const { width, height, dataUrl, mimeType } = image;
+    if (!Object.hasOwn(api.getFiles(), fileId)) {
+      const now = Date.now();
+      const file = { id: fileId, dataURL: dataUrl, mimeType, created: now, lastRetrieved: now };
+      api.addFiles([file as BoardFile]);
+    }
+    return this.#add({ type: "image", width, height, fileId, status: "saved", customData }, point);
+  }
+
+  /** Adds an element above all others, its middle at the point, and selects it alone. */
+  #add(described: Size & Record<string, unknown>, point?: WindowPoint): string | null {
+    const api = this.#getApi();
+    if (!api) return null;
+    this.#onUse();
+    const view = api.getAppState();
+    const center = point ? viewportCoordsToSceneCoords(point, view) : sceneCenter(view);
+    const place = { x: center.x - described.width / 2, y: center.y - described.height / 2 };
+    const made = convertToExcalidrawElements([{ ...described, ...place } as unknown as Skeleton]);
+    const [first] = made;
+    if (!first) return null;
+    api.updateScene({
+      elements: [...api.getSceneElementsIncludingDeleted(), ...made],
+      appState: { selectedElementIds: { [first.id]: true }, selectedGroupIds: {} },
+      captureUpdate: CaptureUpdateAction.IMMEDIATELY,
+    });
+    return first.id;
+  }
+}
+
+interface View extends Size {
+  scrollX: number;
+  scrollY: number;
+  zoom: { value: number };
+}
+
+/** The middle of what is in view. */
+function sceneCenter({ width, height, scrollX, scrollY, zoom }: View): { x: number; y: number } {
+  const scale = zoom.value || 1;
+  return {
+    x: (width || innerWidth) / 2 / scale - scrollX,
+    y: (height || innerHeight) / 2 / scale - scrollY,
+  };
+}

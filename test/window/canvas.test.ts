@@ -1,0 +1,138 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { chooseInDialog } from "../harness/dialogs";
+import { copyFixtureStudy } from "../harness/fixture-study";
+import { startProgram } from "../harness/program";
+
+const CANVAS = "Studies/Ruth/Family of David.excalidraw";
+
+/** Shows the fixture's canvas, with the notes or the canvases beside it. */
+async function openCanvas() {
+  const study = await copyFixtureStudy();
+  const program = await startProgram();
+  const { page } = program;
+  await page.setViewportSize({ width: 1280, height: 820 });
+  await page.keyboard.press("Control+o");
+  await chooseInDialog(page, study);
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await runCommand(page, "Show canvases");
+  await page.getByRole("button", { name: "Family of David", exact: true }).click();
+  await boards(page).first().waitFor();
+  await expect.poll(() => hasFocus(page)).toBe(true); // with the tools
+  const readElements = async (): Promise<Element[]> =>
+    JSON.parse(await readFile(join(study, CANVAS), "utf8")).elements;
+  return { ...program, study, readElements };
+}
+
+interface Element {
+  id: string;
+  type: string;
+  x: number;
+  y: number;
+  customData?: { kind: string; notePath?: string };
+}
+
+const boards = (page: Page) => page.locator(".excalidraw canvas.interactive");
+
+const hasFocus = (page: Page) =>
+  page.evaluate(() => document.activeElement?.matches(".excalidraw") ?? false);
+
+async function runCommand(page: Page, name: string): Promise<void> {
+  await page.keyboard.press("Control+p");
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.type(name);
+  await page.keyboard.press("Enter");
+}
+
+async function drag(page: Page, from: [number, number], to: [number, number]): Promise<void> {
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  await page.mouse.move(...to, { steps: 8 });
+  await page.mouse.up();
+}
+
+test("a note dragged onto a zoomed board lies where it was dropped, and its card leads there and back", async () => {
+  const { page, study, readElements } = await openCanvas();
+  await page.mouse.move(900, 650);
+  await page.keyboard.down("Control");
+  await page.mouse.wheel(0, 200);
+  await page.keyboard.up("Control");
+  await page.mouse.wheel(0, 150);
+  await runCommand(page, "Show notes");
+  const row = page.locator("[data-path$='Next of kin.md']").first();
+  const box = await row.boundingBox();
+  await drag(
+    page,
+    [box?.x ?? 0, (box?.y ?? 0) + 10].map((n) => n + 5) as [number, number],
+    [900, 640],
+  );
+
+  const notePath = join(study, "Studies/Ruth/Next of kin.md");
+  const isCard = ({ customData }: Element) => customData?.notePath === notePath;
+  await expect.poll(async () => (await readElements()).some(isCard)).toBe(true);
+  await page.mouse.click(900, 615); // in the upper half of the card, above its label
+  await page.getByRole("link").filter({ hasText: "quillmarsh-note" }).click();
+  await page.getByRole("tab", { name: "Next of kin", selected: true }).waitFor();
+  await runCommand(page, "Toggle right sidebar");
+  await page.getByRole("button", { name: "Family of David.excalidraw" }).last().waitFor();
+
+  await page.keyboard.press("Control+[");
+  await boards(page).waitFor();
+  await expect.poll(() => hasFocus(page)).toBe(true);
+  await page.keyboard.press("Control+a");
+  await page.keyboard.press("Delete");
+  await expect.poll(readElements).toEqual([]);
+  await page.keyboard.press("Control+z");
+  await expect.poll(async () => (await readElements()).some(isCard)).toBe(true);
+});
+
+test("two panes and another program draw on one canvas, and a closing window in mid-stroke", async () => {
+  const { page, study, readElements, closeWindow } = await openCanvas();
+  const count = (type: string) => async () =>
+    (await readElements()).filter((element) => element.type === type).length;
+  await runCommand(page, "Toggle left sidebar");
+  await page
+    .getByRole("button", { name: "Family of David", exact: true })
+    .waitFor({ state: "hidden" });
+  await page.getByRole("tab").click({ button: "right" });
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Split pane" }).click();
+  await runCommand(page, "Show canvases");
+  await page.getByRole("button", { name: "Family of David", exact: true }).click();
+  await expect.poll(() => boards(page).count()).toBe(2);
+  await runCommand(page, "Toggle left sidebar");
+
+  for (const [i, key] of ["r", "d"].entries()) {
+    const box = await boards(page).nth(i).boundingBox();
+    const [x, y] = [(box?.x ?? 0) + 60, (box?.y ?? 0) + 500];
+    await page.mouse.click(x, y);
+    await page.keyboard.press(key);
+    await drag(page, [x, y], [x + 60, y + 60]);
+  }
+  await expect.poll(count("diamond")).toBe(1);
+  expect(await count("rectangle")()).toBe(3);
+
+  const path = join(study, CANVAS);
+  const canvas = JSON.parse(await readFile(path, "utf8"));
+  const [first] = canvas.elements;
+  canvas.elements.push({ ...first, id: "theirs", index: "zz", text: "Boaz", originalText: "Boaz" });
+  await writeFile(path, JSON.stringify(canvas, null, 2));
+
+  const box = await boards(page).first().boundingBox();
+  const [x, y] = [(box?.x ?? 0) + 200, (box?.y ?? 0) + 520];
+  await page.mouse.click(x, y);
+  await page.keyboard.press("o");
+  await drag(page, [x, y], [x + 40, y + 30]);
+  await expect.poll(count("ellipse")).toBe(1);
+  expect((await readElements()).map(({ id }) => id)).toContain("theirs");
+
+  await page.mouse.click(x + 100, y);
+  await page.keyboard.press("p");
+  await page.mouse.move(x + 100, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 150, y + 20, { steps: 5 });
+  await closeWindow();
+  expect(await count("freedraw")()).toBe(1);
+});
