@@ -14,7 +14,6 @@ import {
   useEffect,
   useEffectEvent,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState,
 } from "react";
@@ -79,7 +78,7 @@ function Board({ canvas, groupId, inputs }: WhiteboardProps) {
     return connection.leave;
   }, [canvas]);
 
-  const handle = useMemo(() => new BoardHandle(() => apiRef.current, touch), []);
+  const [handle] = useState(() => new BoardHandle(() => apiRef.current, touch));
   useEffect(() => inputs.registerCanvas(groupId, handle), [inputs, groupId, handle]);
 
   function requestImage(): void {
@@ -159,7 +158,6 @@ function Board({ canvas, groupId, inputs }: WhiteboardProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the board in it takes the focus
     <div
       ref={paneRef}
       className={styles.board}

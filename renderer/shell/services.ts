@@ -50,7 +50,7 @@ import { StudyNotes } from "./study/study-notes";
  */
 
 export const workspace = new Workspace();
-const notes = new OpenNotes(api.study, workspace, {
+export const notes = new OpenNotes(api.study, workspace, {
   onSaveSuccess: (path, text) => studyNotes.noteSaved(path, text),
   onTextChange: (path, text) => studyNotes.noteTyped(path, text),
   onFilesMoved: (move) => canvases.follow(move),

@@ -17,7 +17,6 @@ import {
 } from "../tab-paths";
 import { EmptyPane } from "./EmptyPane";
 import { loadLate } from "./load-late";
-import { PaneMessage } from "./PaneMessage";
 import type { PaneInputs } from "./pane-inputs";
 
 const AtlasTab = loadLate(() => import("../../atlas/AtlasTab").then((module) => module.AtlasTab));
@@ -155,11 +154,6 @@ function view<Target>(
 
 function when(isOwn: (path: unknown) => boolean) {
   return (path: TabPath | null) => (isOwn(path) ? path : null);
-}
-
-/** Stands in for a view that is still to be built. */
-function comingLater(what: string) {
-  return () => <PaneMessage>This version of Quillmarsh can’t show {what} yet.</PaneMessage>;
 }
 
 function readChapter(path: TabPath | null) {
