@@ -31,6 +31,9 @@ import type {
   CopyAttachmentRequest,
   FileOrder,
   FileReadResult,
+  GrowingFileRef,
+  KeepGrowingFileRequest,
+  LeftRecording,
   PersistedWorkspace,
   PickedAttachment,
   RecentStudy,
@@ -41,6 +44,7 @@ import type {
   TopicReconcileResult,
   TopicRenameResult,
   WriteAttachmentRequest,
+  WriteGrowingFileRequest,
 } from "./study";
 import type {
   ConflictChoice,
@@ -164,6 +168,18 @@ export const BRIDGE_CONTRACT = {
     >(),
     copyAttachmentFromPath: request("study:copy-attachment-from-path", "object").as<
       (req: CopyAttachmentRequest) => { relPath: string }
+    >(),
+    writeGrowingFile: request("study:write-growing-file", "object").as<
+      (req: WriteGrowingFileRequest) => void
+    >(),
+    keepGrowingFile: request("study:keep-growing-file", "object").as<
+      (req: KeepGrowingFileRequest) => { relPath: string }
+    >(),
+    discardGrowingFile: request("study:discard-growing-file", "object").as<
+      (ref: GrowingFileRef) => void
+    >(),
+    listLeftRecordings: request("study:list-left-recordings", "non-empty-string").as<
+      (studyRoot: string) => LeftRecording[]
     >(),
     pickAttachmentFiles: request("study:pick-attachment-files", "non-empty-string").as<
       (kind: AttachmentKind | "any") => PickedAttachment[]

@@ -61,6 +61,30 @@ export interface CopyAttachmentRequest {
   sourceAbsolutePath: string;
 }
 
+/** A file on its way into the study, in pieces: a recording, or the copy of a large file. */
+export interface GrowingFileRef {
+  studyPath: string;
+  /** Its own folder and its name: "audio-…/Recording.webm". Such a folder begins with what it is. */
+  id: `${"audio" | "video" | "copy"}-${string}/${string}`;
+}
+
+export interface WriteGrowingFileRequest extends GrowingFileRef {
+  /** Where the bytes begin in the file. What lay behind is cut off. */
+  position: number;
+  bytes: Uint8Array;
+}
+
+export interface KeepGrowingFileRequest extends GrowingFileRef {
+  /** The wanted place in the study. */
+  relPath: string;
+}
+
+/** A recording that has no place in the study yet. */
+export interface LeftRecording extends Pick<GrowingFileRef, "id"> {
+  /** Whether it has just been written to. */
+  isGrowing: boolean;
+}
+
 export interface PickedAttachment {
   name: string;
   absolutePath: string;

@@ -129,7 +129,7 @@ function requireText(name: string, value: unknown): void {
 }
 
 /** Runs `create` with the wanted path, and with numbered ones beside it while they are taken. */
-async function createAttachment(
+export async function createAttachment(
   studyPath: string,
   relPath: string,
   create: (path: string) => Promise<void>,

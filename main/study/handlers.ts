@@ -11,6 +11,12 @@ import {
 } from "./attachments";
 import { readCanvas, writeCanvas } from "./canvas-files";
 import { openInDefaultApp, pickFolder, revealInFolder, saveBytesDialog } from "./desktop-requests";
+import {
+  discardGrowingFile,
+  keepGrowingFile,
+  listLeftRecordings,
+  writeGrowingFile,
+} from "./growing-files";
 import { forgetLastWords, lastWordsSettled, listLastWords, writeLastWords } from "./last-words";
 import {
   layoutsSettled,
@@ -83,6 +89,10 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:copy-attachment-from-path", (_sender, req) =>
     copyAttachmentFromPath(req),
   );
+  createIpcHandler("study:write-growing-file", (_sender, req) => writeGrowingFile(req));
+  createIpcHandler("study:keep-growing-file", (_sender, req) => keepGrowingFile(req));
+  createIpcHandler("study:discard-growing-file", (_sender, ref) => discardGrowingFile(ref));
+  createIpcHandler("study:list-left-recordings", (_sender, root) => listLeftRecordings(root));
   createIpcHandler("study:pick-attachment-files", (_sender, kind) => pickAttachmentFiles(kind));
   createIpcHandler("study:list-attachments", (_sender, root, kind) => listAttachments(root, kind));
 

@@ -1,0 +1,88 @@
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { createFakeDesktop } from "../host/fake";
+import { setDesktop } from "../host/types";
+import {
+  discardGrowingFile,
+  keepGrowingFile,
+  listLeftRecordings,
+  writeGrowingFile,
+} from "./growing-files";
+
+const NAME = "Recording 20250314093005.webm";
+
+let studyPath: string;
+
+beforeEach(async () => {
+  studyPath = await makeTemporaryFolder();
+});
+
+const write = (id: `audio-${string}/${string}`, position: number, text: string) =>
+  writeGrowingFile({ studyPath, id, position, bytes: new TextEncoder().encode(text) });
+
+test("a piece that comes again replaces what was written of it", async () => {
+  const file = { studyPath, id: `audio-a/${NAME}` as const };
+  await write(file.id, 0, "In the ");
+  await write(file.id, 7, "beginning, and more");
+  await write(file.id, 7, "beginning");
+  await expect(write(file.id, 30, "was")).rejects.toThrow("A part of this file is missing");
+
+  await mkdir(join(studyPath, "recordings"));
+  await writeFile(join(studyPath, "recordings", NAME), "another");
+  const relPath = `recordings/${NAME}`;
+  const kept = [keepGrowingFile({ ...file, relPath }), keepGrowingFile({ ...file, relPath })];
+  const placed = "recordings/Recording 20250314093005 1.webm";
+  expect(await Promise.all(kept)).toEqual([{ relPath: placed }, { relPath: placed }]);
+  expect(await readFile(join(studyPath, placed), "utf8")).toBe("In the beginning");
+  expect(await readFile(join(studyPath, relPath), "utf8")).toBe("another");
+  expect(await readdir(join(studyPath, ".quillmarsh"))).toEqual([]);
+  await expect(write(file.id, 0, "late")).rejects.toThrow("has its place already");
+});
+
+test("what is discarded goes to the trash, whether it has its place or not", async () => {
+  const desktop = createFakeDesktop();
+  setDesktop(desktop);
+  for (const way of ["audio-b", "audio-c"] as const) await write(`${way}/${NAME}`, 0, "words");
+  await keepGrowingFile({ studyPath, id: `audio-c/${NAME}`, relPath: "Words.webm" });
+  for (const way of ["audio-b", "audio-c"] as const) {
+    await discardGrowingFile({ studyPath, id: `${way}/${NAME}` });
+  }
+  expect(desktop.trashed).toEqual([
+    join(studyPath, ".quillmarsh/growing/audio-b", NAME),
+    join(studyPath, "Words.webm"),
+  ]);
+});
+
+test("tells what an earlier run has left, and removes the rest of copies", async () => {
+  const folder = join(studyPath, ".quillmarsh/growing");
+  for (const [way, text] of Object.entries({ "audio-d": "words", "video-e": "", "copy-f": "x" })) {
+    await mkdir(join(folder, way), { recursive: true });
+    await writeFile(join(folder, way, NAME), text);
+  }
+  await write(`audio-g/${NAME}`, 0, "still recording");
+  expect(await listLeftRecordings(studyPath)).toEqual([
+    { id: `audio-d/${NAME}`, isGrowing: false },
+    { id: `audio-g/${NAME}`, isGrowing: true },
+  ]);
+  expect((await readdir(folder)).sort()).toEqual(["audio-d", "audio-g"]);
+
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 20_000 });
+  const left = await listLeftRecordings(studyPath);
+  vi.useRealTimers();
+  expect(left.map(({ isGrowing }) => isGrowing)).toEqual([false, false]);
+});
+
+test.each([
+  [{ id: "audio-a/../../x.webm" }, "id must name"],
+  [{ id: "/etc/x" }, "id must name"],
+  [{ id: "x.webm" }, "id must name"],
+  [{ relPath: "/outside.webm" }, "relPath must be relative"],
+  [{ relPath: "../outside.webm" }, "relPath must be relative"],
+])("refuses to keep %j", async (wrong, message) => {
+  const request = { studyPath, id: `audio-a/${NAME}`, relPath: "a.webm", ...wrong };
+  await expect(keepGrowingFile(request as Parameters<typeof keepGrowingFile>[0])).rejects.toThrow(
+    message,
+  );
+});

@@ -1,0 +1,174 @@
+import { constants } from "node:fs";
+import {
+  copyFile,
+  type FileHandle,
+  mkdir,
+  open,
+  readdir,
+  rename,
+  rm,
+  rmdir,
+  stat,
+  writeFile,
+} from "node:fs/promises";
+import { dirname, join, resolve } from "node:path";
+import { safeRelativePath } from "../../shared/safe-relative-path";
+import type {
+  GrowingFileRef,
+  KeepGrowingFileRequest,
+  LeftRecording,
+  WriteGrowingFileRequest,
+} from "../../shared/study";
+import { desktop } from "../host/types";
+import { WORKSPACE_DIR } from "../recovery/study-root";
+import { createAttachment } from "./attachments";
+import { inTurn } from "./turns";
+
+/*
+ * A recording, or a large file that is dropped into a note, arrives in pieces. Until all of it is there
+ * it lies in the study's hidden folder, each in a folder of its own.
+ */
+
+const GROWING_FOLDER = "growing";
+/** A recording that grows is heard of each second. */
+const SILENCE_MS = 10_000;
+
+interface GrowingFile {
+  lastHeardAt: number;
+  /** Where it has its place, or is about to. */
+  kept: Promise<{ relPath: string }> | null;
+}
+
+/** Those that this run of the program has heard of, by their paths. */
+const growingFiles = new Map<string, GrowingFile>();
+
+/**
+ * Writes at a position and cuts off what lay behind it: a write that has failed may have left a part of
+ * its bytes, and comes again.
+ */
+export async function writeGrowingFile(request: WriteGrowingFileRequest): Promise<void> {
+  const { position, bytes, id } = request;
+  const path = findPath(request);
+  if (!(bytes instanceof Uint8Array)) throw new Error("bytes must be a Uint8Array");
+  if (!Number.isSafeInteger(position) || position < 0) throw new Error("position is required");
+  if (hearOf(path).kept) throw new Error("This file has its place already");
+  await inTurn(path, async () => {
+    if (position === 0) await mkdir(dirname(path), { recursive: true });
+    const create = position === 0 ? constants.O_CREAT : 0;
+    const file = await open(path, constants.O_WRONLY | create);
+    try {
+      if ((await file.stat()).size < position) throw new Error("A part of this file is missing");
+      await file.truncate(position);
+      await writeAll(file, bytes, position);
+      // A copy can be made again if the machine gives up. A sermon can't.
+      if (!isCopy(id)) await file.datasync();
+    } finally {
+      await file.close();
+    }
+  });
+}
+
+/** Gives the file its place in the study, as `writeAttachment` does. Asked again, it tells the same. */
+export async function keepGrowingFile(
+  request: KeepGrowingFileRequest,
+): Promise<{ relPath: string }> {
+  const { studyPath, relPath } = request;
+  const path = findPath(request);
+  if (!safeRelativePath(relPath)) throw new Error("relPath must be relative");
+  const file = hearOf(path);
+  const keep = async () => {
+    await inTurn(path, () => {}); // its last write may still be under way
+    const kept = await createAttachment(studyPath, relPath, (target) => moveFile(path, target));
+    await removeFolders(path);
+    return kept;
+  };
+  file.kept ??= keep().catch((error) => {
+    file.kept = null;
+    throw error;
+  });
+  return file.kept;
+}
+
+/** Moves a recording to the trash, wherever it lies by now. What is left of a copy just goes. */
+export async function discardGrowingFile(ref: GrowingFileRef): Promise<void> {
+  const path = findPath(ref);
+  const kept = await hearOf(path).kept;
+  await inTurn(path, async () => {
+    if (kept) await desktop().moveToTrash(join(ref.studyPath, kept.relPath));
+    else if (isCopy(ref.id)) await rm(path, { force: true });
+    else await desktop().moveToTrash(path);
+  });
+  await removeFolders(path);
+}
+
+/** The recordings that still lie in the hidden folder. Copies that nobody goes on with are removed. */
+export async function listLeftRecordings(studyRoot: string): Promise<LeftRecording[]> {
+  const folder = join(studyRoot, WORKSPACE_DIR, GROWING_FOLDER);
+  const left: LeftRecording[] = [];
+  for (const way of await listNames(folder)) {
+    for (const name of await listNames(join(folder, way))) {
+      const id = `${way}/${name}` as LeftRecording["id"];
+      const path = findPath({ studyPath: studyRoot, id });
+      const lastHeardAt = growingFiles.get(path)?.lastHeardAt ?? 0;
+      const isGrowing = Date.now() - lastHeardAt < SILENCE_MS;
+      const isEmpty = await stat(path).then(
+        ({ size }) => size === 0,
+        () => true,
+      );
+      if (!isGrowing && (isEmpty || isCopy(id))) await rm(path, { recursive: true, force: true });
+      else if (!isCopy(id)) left.push({ id, isGrowing });
+    }
+    await rmdir(join(folder, way)).catch(() => {}); // unless something is left in it
+  }
+  return left;
+}
+
+function isCopy(id: string): boolean {
+  return id.startsWith("copy-");
+}
+
+function hearOf(path: string): GrowingFile {
+  const file = growingFiles.get(path) ?? { lastHeardAt: 0, kept: null };
+  growingFiles.set(path, file);
+  file.lastHeardAt = Date.now();
+  return file;
+}
+
+function findPath({ studyPath, id }: GrowingFileRef): string {
+  if (typeof studyPath !== "string" || studyPath === "") throw new Error("studyPath is required");
+  const way = safeRelativePath(id);
+  if (way?.split("/").length !== 2) throw new Error("id must name a folder and a file");
+  return resolve(studyPath, WORKSPACE_DIR, GROWING_FOLDER, way);
+}
+
+async function writeAll(file: FileHandle, bytes: Uint8Array, position: number): Promise<void> {
+  let done = 0;
+  while (done < bytes.length) {
+    const { bytesWritten } = await file.write(bytes, done, bytes.length - done, position + done);
+    done += bytesWritten;
+  }
+}
+
+/** Fails where something has the path already. */
+async function moveFile(path: string, target: string): Promise<void> {
+  await writeFile(target, "", { flag: "wx" });
+  try {
+    await rename(path, target).catch(async (error) => {
+      if (error.code !== "EXDEV") throw error;
+      await copyFile(path, target); // a folder of the study may lie on another disk
+      await rm(path);
+    });
+  } catch (error) {
+    await rm(target, { force: true });
+    throw error;
+  }
+}
+
+/** Those that the file has left empty. */
+async function removeFolders(path: string): Promise<void> {
+  for (const folder of [dirname(path), dirname(dirname(path))]) await rmdir(folder).catch(() => {});
+}
+
+function listNames(folder: string): Promise<string[]> {
+  return readdir(folder).catch(() => []);
+}
