@@ -87,6 +87,7 @@ export function ReadingView(props: ReadingViewProps) {
     const page = new NotePage(scrollerRef.current, contentRef.current, start);
     pageRef.current = page;
     return () => {
+      page.end();
       if (!page.isMoved) return;
       const topLine = toNoteLine(page.topLine);
       positions.set(place, { ...page.position, topLine });

@@ -26,8 +26,12 @@ interface EmbedMenu {
   portal: ReactNode;
 }
 
-/** The menu of a note's pictures, PDFs, recordings and videos. */
-export function useEmbedMenu(note: EditableNote, studyPath: string): EmbedMenu {
+/** The menu of a note's pictures, PDFs, recordings and videos. `classify` tells what it calls each. */
+export function useEmbedMenu(
+  note: EditableNote,
+  studyPath: string,
+  classify: (target: string) => EmbedKind = classifyEmbedKind,
+): EmbedMenu {
   /** As the note writes it. */
   const [target, setTarget] = useState("");
   const [isAsking, setIsAsking] = useState(false);
@@ -44,7 +48,7 @@ export function useEmbedMenu(note: EditableNote, studyPath: string): EmbedMenu {
     },
     { kind: "separator" },
     {
-      label: `Delete ${KIND_LABEL[classifyEmbedKind(target)]}`,
+      label: `Delete ${KIND_LABEL[classify(target)]}`,
       kind: "danger",
       onSelect: () => setIsAsking(true),
     },

@@ -1,17 +1,19 @@
 import { pageAddress } from "../../shared/attachment-url";
 import { basename } from "../../shared/paths";
+import { givePictureSize } from "../media/picture-sizes";
+import {
+  createWaveformAudioPlayer,
+  destroyWaveformAudioPlayer,
+} from "../media/player/waveform-player";
 import type { PageBlock } from "./markdown";
 
 /** What a note's links may open outside of the program, as written in the note. */
 export const OUTSIDE_ADDRESS_RE = /^(https?|mailto):/i;
 const MEDIA_ADDRESS_RE = /^(data:image\/|qmasset:)/i;
 /** Tells Chromium's PDF viewer to give the whole width to the page. */
-const PDF_VIEW = "#navpanes=0&view=FitH";
+export const PDF_VIEW = "#navpanes=0&view=FitH";
 /** About as many as fit, to guess the height of what is not in view. */
 const CHARS_IN_LINE = 80;
-
-/** The sizes of the pictures seen so far: they take their place before they have loaded again. */
-const pictureSizes = new Map<string, { width: number; height: number }>();
 
 /** Makes a note's blocks out of their HTML. The page loads only what lies in the study. */
 export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
@@ -31,9 +33,7 @@ export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
     if (MEDIA_ADDRESS_RE.test(address)) media.setAttribute("src", pageAddress(address));
     else if (media instanceof HTMLImageElement) replaceByText(media);
   }
-  for (const picture of content.querySelectorAll("img")) {
-    Object.assign(picture, pictureSizes.get(picture.getAttribute("src") ?? ""));
-  }
+  for (const picture of content.querySelectorAll("img")) givePictureSize(picture);
   for (const frame of content.querySelectorAll("iframe")) {
     const holder = document.createElement("span");
     holder.className = "rv-pdf";
@@ -51,13 +51,6 @@ export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
   return content;
 }
 
-/** Remembers the size of a picture that has loaded. */
-export function keepPictureSize(picture: HTMLImageElement): void {
-  const { naturalWidth: width, naturalHeight: height } = picture;
-  if (width === 0 || height === 0) return; // a drawing without a size of its own
-  pictureSizes.set(picture.getAttribute("src") ?? "", { width, height });
-}
-
 /** Sets a picture's own words in its place, where there is nothing to see. */
 export function replaceByText(picture: HTMLImageElement): void {
   const text = document.createElement("span");
@@ -68,17 +61,18 @@ export function replaceByText(picture: HTMLImageElement): void {
   picture.replaceWith(text);
 }
 
-/** Puts a player with its label into the place that a recording has in the page. */
+/** Puts a player into the place that a recording has in the page. */
 export function mountPlayer(place: HTMLElement): void {
   const { src = "", label = "Recording", embedTarget } = place.dataset;
-  const name = document.createElement("span");
-  name.textContent = label === embedTarget ? basename(label) : label;
-  const player = document.createElement("audio");
-  player.controls = true;
-  player.preload = "metadata";
-  player.src = pageAddress(src);
-  player.ariaLabel = label;
-  place.replaceChildren(name, player);
+  const name = label === embedTarget ? basename(label) : label;
+  place.replaceChildren(createWaveformAudioPlayer(src, name));
+}
+
+/** Ends the players in a part of the page, before it goes or gets new ones. */
+export function endPlayers(part: ParentNode): void {
+  for (const player of part.querySelectorAll(".cm-audio-waveform")) {
+    destroyWaveformAudioPlayer(player);
+  }
 }
 
 function guessLines(block: Element): number {

@@ -1,5 +1,7 @@
+import { keepPictureSize } from "../media/picture-sizes";
+import { findDuration } from "../media/player/find-duration";
 import type { PageBlock } from "./markdown";
-import { buildBlocks, keepPictureSize, mountPlayer, replaceByText } from "./page-blocks";
+import { buildBlocks, endPlayers, mountPlayer, replaceByText } from "./page-blocks";
 
 /** The block at the upper edge, and how far it is scrolled out: heights alone are partly guessed. */
 export interface PagePosition {
@@ -37,7 +39,11 @@ export class NotePage {
       if (type === "load") keepPictureSize(target);
       else replaceByText(target);
     };
-    // These two don't bubble.
+    const hearVideo = ({ target }: Event) => {
+      if (target instanceof HTMLVideoElement) void findDuration(target);
+    };
+    // These don't bubble.
+    content.addEventListener("loadedmetadata", hearVideo, { capture: true });
     content.addEventListener("load", hearPicture, { capture: true });
     content.addEventListener("error", hearPicture, { capture: true });
   }
@@ -92,6 +98,11 @@ export class NotePage {
     this.#restingTop = null;
   }
 
+  /** The page goes. What plays in it stops. */
+  end(): void {
+    endPlayers(this.#content);
+  }
+
   get #elements(): HTMLElement[] {
     return Array.from(this.#content.children) as HTMLElement[];
   }
@@ -107,6 +118,7 @@ export class NotePage {
     let end = shown.length;
     while (end > start && end + growth > start && isSame(end - 1, end + growth - 1)) end--;
 
+    endPlayers(this.#content);
     const elements = this.#elements;
     for (const element of elements.slice(start, end)) element.remove();
     this.#content.insertBefore(

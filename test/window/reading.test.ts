@@ -27,6 +27,7 @@ let note: string;
 let program: Awaited<ReturnType<typeof startProgram>>;
 let page: Page;
 
+const writing = () => page.getByRole("textbox", { name: "Note text" });
 const prose = () => page.locator(".rv-prose");
 const scrollTop = () => page.locator(".rv-container").evaluate((element) => element.scrollTop);
 
@@ -51,7 +52,7 @@ beforeAll(async () => {
   ({ page } = program);
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
-  await page.locator(".cm-line", { hasText: "Saturday: a psalm" }).click(); // the middle is a table's cell
+  await writing().focus();
 });
 
 /** A click scrolls to its place at first, which closes a menu that is just opening. */
@@ -96,7 +97,8 @@ test("links lead to other notes, and Back to the same place", async () => {
 
 test("the keys scroll the page that stands in place of the editor", async () => {
   for (const _view of ["map", "slides", "source", "live"]) await page.keyboard.press("Control+e");
-  await page.locator(".cm-line", { hasText: "Saturday: a psalm" }).click(); // the middle is a table's cell
+  await writing().focus();
+  await page.keyboard.press("Control+End");
   await page.keyboard.press("Control+e");
   const before = await scrollTop();
   await page.keyboard.press("PageUp");
@@ -106,13 +108,13 @@ test("the keys scroll the page that stands in place of the editor", async () => 
 test("a PDF and a recording have their menu, and the recording plays", async () => {
   for (const [place, entry] of [
     [".rv-pdf", "Delete PDF"],
-    ["audio", "Delete recording"],
+    [".cm-audio-waveform", "Delete recording"],
   ] as const) {
     await openMenu(page.locator(place), entry);
     await page.keyboard.press("Escape");
   }
   const audio = page.locator("audio");
-  await audio.evaluate((player: HTMLAudioElement) => player.play());
+  await page.getByRole("button", { name: "Play", exact: true }).click();
   await expect
     .poll(() => audio.evaluate(({ currentTime }: HTMLAudioElement) => currentTime), {
       timeout: 10_000,
