@@ -5,6 +5,7 @@ import type { StudyTreeNode } from "../../shared/study";
 import { useStore } from "../stores/store";
 import type { AppCommand } from "../ui/app-command";
 import { loadLate } from "../workspace/panes/load-late";
+import { AttachmentPicker } from "./AttachmentPickerModal";
 import { CommandPalette } from "./CommandPalette";
 import { ConfirmModal } from "./ConfirmModal";
 import type { Dialogs } from "./dialogs";
@@ -55,6 +56,7 @@ export const DialogHost = memo(function DialogHost({
   const linkTarget = useStore(dialogs.linkTarget);
   const show = useStore(dialogs.show);
   const isComposingDeck = useStore(dialogs.deckNotes) !== null;
+  const attachmentKind = useStore(dialogs.attachment);
   const otherFiles = useMemo(
     () => (note ? files.filter(({ path }) => path !== note.except) : []),
     [files, note],
@@ -117,6 +119,16 @@ export const DialogHost = memo(function DialogHost({
           submitLabel={labelPresentButton}
           onSubmit={dialogs.deckNotes.answer}
           onCancel={() => dialogs.deckNotes.answer(null)}
+        />
+      )}
+      {attachmentKind && (
+        <AttachmentPicker
+          key={attachmentKind}
+          kind={attachmentKind}
+          studyPath={studyRoot.path}
+          onPickExisting={dialogs.attachment.answer}
+          onBrowseDisk={() => dialogs.attachment.answer("browse")}
+          onCancel={() => dialogs.attachment.answer(null)}
         />
       )}
       {name && (

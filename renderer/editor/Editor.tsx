@@ -1,21 +1,32 @@
 import { forceParsing } from "@codemirror/language";
 import { EditorState } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
-import { type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from "react";
+import {
+  type MouseEvent,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { api } from "../api";
 import { bindToNote } from "../notes/editor-binding";
 import type { EditableNote } from "../notes/editor-port";
 import { findTopLine, keepTopLine } from "../notes/top-lines";
+import { classifyEmbed } from "../reading/attachments";
+import { useEmbedMenu } from "../reading/embed-menu";
 import type { AppCommand } from "../ui/app-command";
 import { ReferenceCardHost } from "./bible-card/ReferenceCardHost";
 import { ReferenceCard } from "./bible-card/reference-card";
 import { bibleParser, loadBibleParser } from "./bible-parser";
 import { bibleRefsRecomputeEffect } from "./bible-refs";
-import { createEditorHandle, type EditorHandle } from "./editor-handle";
+import { createTextHandle, type EditorHandle } from "./editor-handle";
 import { editorExtensions } from "./extensions";
 import { positionPastFrontmatter } from "./frontmatter";
 import type { Holder } from "./holder";
-import { findLeftEditor, leaveEditor } from "./left-editors";
+import { findLeftEditor, keepHistory, leaveEditor } from "./left-editors";
+import { createMediaHandle, NO_MEDIA, type NoteMedia, noteMedia } from "./media/note-media";
 import type { NoteActions } from "./note-actions";
 import { SelectionToolbar, type ToolbarAnchor } from "./SelectionToolbar";
 import { useSlashMenu } from "./slash/useSlashMenu";
@@ -43,6 +54,8 @@ export interface EditorProps {
   slashCommands?: readonly AppCommand[];
   /** What can be done with the selection and other notes. Left out, nothing is offered. */
   noteActions?: NoteActions;
+  /** Left out, nothing can be attached or recorded, and embeds stay text. */
+  media?: NoteMedia;
   ref?: Ref<EditorHandle>;
 }
 
@@ -50,6 +63,8 @@ export interface EditorProps {
 export function Editor(props: EditorProps) {
   const { note, pane, sourceMode, spellcheck, lineNumbers = false, ref } = props;
   const { slashCommands = [], noteActions } = props;
+  const { media: mediaNow = NO_MEDIA } = props;
+  const media = useHolder(mediaNow);
   const areaRef = useRef<HTMLDivElement>(null);
   const viewRef = useRef<EditorView>(null);
   const hadFocusRef = useRef(false);
@@ -69,7 +84,12 @@ export function Editor(props: EditorProps) {
   const [toolbarAnchor, setToolbarAnchor] = useState<ToolbarAnchor | null>(null);
   const onSelectionMove = useHolder(setToolbarAnchor);
   const menu = useEditorMenu(viewRef, noteActions);
-  useImperativeHandle(ref, () => createEditorHandle(viewRef), []);
+  const embedMenu = useEmbedMenu(note, mediaNow.getStudyPath(), classifyEmbed);
+  useImperativeHandle(
+    ref,
+    () => ({ ...createTextHandle(viewRef), ...createMediaHandle(viewRef, note, media) }),
+    [note, media],
+  );
 
   useLayoutEffect(() => {
     const inputs = {
@@ -92,6 +112,7 @@ export function Editor(props: EditorProps) {
         extensions: [
           bindToNote(note, left?.history),
           editorExtensions(sourceMode, inputs),
+          noteMedia(note, media),
           writingAids.of(aidsNow.current),
         ],
       }),
@@ -119,6 +140,7 @@ export function Editor(props: EditorProps) {
   }, [
     note,
     pane,
+    media,
     sourceMode,
     smartTypography,
     referenceCard,
@@ -136,14 +158,20 @@ export function Editor(props: EditorProps) {
     view.dispatch({ effects: writingAids.reconfigure(aids) });
   }, [aids]);
 
+  function openMenu(event: MouseEvent) {
+    embedMenu.openFrom(event);
+    if (!event.isDefaultPrevented()) menu.openFrom(event);
+  }
+
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the text in it takes the focus */}
-      <div ref={areaRef} className="cm-area" onContextMenu={menu.openFrom} />
+      <div ref={areaRef} className="cm-area" onContextMenu={openMenu} />
       <ReferenceCardHost card={referenceCard} />
       <SelectionToolbar anchor={toolbarAnchor} actions={noteActions} />
       {slashMenu.portal}
       {menu.portal}
+      {embedMenu.portal}
     </>
   );
 }

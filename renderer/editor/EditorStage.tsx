@@ -4,6 +4,7 @@ import { OpenNote } from "../notes/open-note";
 import { createSlashCommands } from "../shell/commands/slash-commands";
 import { Editor } from "./Editor";
 import type { EditorHandle } from "./editor-handle";
+import { NO_MEDIA } from "./media/note-media";
 
 interface EditorStageProps {
   text: string;
@@ -11,6 +12,8 @@ interface EditorStageProps {
   smartTypography?: boolean;
   /** Shows the note in two panes side by side. */
   isSplit?: boolean;
+  /** The study whose files the note embeds. */
+  studyPath?: string;
   onOpenWikilink?: (linkPath: string, options: { newTab: boolean }) => void;
   onCycleViewMode?: () => void;
   /** Hears of the note actions that are chosen. Left out, none are offered. */
@@ -33,6 +36,7 @@ export function EditorStage({
   sourceMode = false,
   smartTypography = true,
   isSplit = false,
+  studyPath = "",
   onOpenWikilink = () => {},
   onCycleViewMode,
   onNoteAction,
@@ -44,6 +48,7 @@ export function EditorStage({
         listed: [],
         getEditor: () => window.editor,
         pickLinkTarget: async () => "Ruth",
+        pickAttachment: async () => null,
         showBiblePanel() {},
         notify() {},
       }),
@@ -65,6 +70,7 @@ export function EditorStage({
     bibleTranslation: "kjv",
     onOpenWikilink,
     onCycleViewMode,
+    media: { ...NO_MEDIA, getStudyPath: () => studyPath },
   };
   return (
     <div

@@ -4,6 +4,7 @@ import { EditorView } from "@codemirror/view";
 import { startLineBelowFrontmatter } from "./frontmatter";
 import { type HeldPassage, holdSelection } from "./held-passages";
 import type { Holder } from "./holder";
+import type { MediaHandle } from "./media/note-media";
 import { insertQuote } from "./quotes";
 import { startLineBesideTable } from "./tables/table-guard";
 import {
@@ -17,8 +18,11 @@ import {
   wrapSelection,
 } from "./text-operations";
 
-/** What the window can do with an open editor. Positions count in the editor's text. */
-export interface EditorHandle {
+/** What the window can do with an open editor. */
+export interface EditorHandle extends TextHandle, MediaHandle {}
+
+/** What it can do with the text. Positions count in the editor's. */
+interface TextHandle {
   /** Puts the caret at the start of a line, counted from 0, and the line at the upper edge. */
   scrollToLine(line: number): void;
   /** Takes over a whole new text. The caret stays where it is in what hasn't changed. */
@@ -79,7 +83,7 @@ export interface NavSnapshot {
 const JUMP_MARGIN = 48;
 
 /** The operations on whatever view the holder has. Without one they do nothing and answer empty. */
-export function createEditorHandle(holder: Holder<EditorView | null>): EditorHandle {
+export function createTextHandle(holder: Holder<EditorView | null>): TextHandle {
   const change = (operate: (state: EditorState) => TransactionSpec) => {
     if (holder.current) holder.current.dispatch(operate(holder.current.state));
   };

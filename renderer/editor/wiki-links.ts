@@ -1,19 +1,24 @@
 import { Decoration, EditorView } from "@codemirror/view";
 import { WIKILINK_RE } from "../../shared/links/note-text";
 import { isFullOfMarks } from "../../shared/markdown-text";
+import { classifyEmbed } from "../reading/attachments";
 import { hidden } from "./hidden-marks";
 import type { Holder } from "./holder";
 import { decorateVisible } from "./visible-decorations";
 
 export type OpenWikilink = (linkPath: string, options: { newTab: boolean }) => void;
 
-/** Marks wiki links. With the brackets hidden only the alias shows, or the target with its heading. */
+/**
+ * Marks wiki links. With the brackets hidden only the alias shows, or the target with its heading. An
+ * embedded picture is none, though it is written like one.
+ */
 export function wikilinkDecorationPlugin(hidesBrackets: boolean) {
   return decorateVisible(({ state, visibleRanges }) => {
     const ranges = visibleRanges.flatMap(({ from, to }) =>
       Array.from(
         blankFullLines(state.sliceDoc(from, to)).matchAll(WIKILINK_RE),
-        ({ index, 0: match, 1: target }) => {
+        ({ index, input, 0: match, 1: target }) => {
+          if (input[index - 1] === "!" && isMedium(match, target)) return [];
           const start = from + index;
           const end = start + match.length;
           const link = markLink(target?.trim() ?? "");
@@ -30,6 +35,10 @@ export function wikilinkDecorationPlugin(hidesBrackets: boolean) {
     );
     return Decoration.set(ranges.flat());
   });
+}
+
+function isMedium(embed: string, target = ""): boolean {
+  return !embed.includes("#") && classifyEmbed(target.trim()) !== "file";
 }
 
 /** Opens the wiki link under a press, with whatever button. */

@@ -210,6 +210,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
             onCycleViewMode={views.handleCycleViewMode}
             slashCommands={inputs.slashCommands}
             noteActions={isFocused ? inputs.noteActions : undefined}
+            media={inputs.media}
           />
         )}
       </div>

@@ -1,4 +1,5 @@
 import type { TabPath } from "../../shared/workspace";
+import type { NoteMedia } from "../editor/media/note-media";
 import type { NoteActions } from "../editor/note-actions";
 import type { OpenNote } from "../notes/open-note";
 import type { OpenNotes } from "../notes/open-notes";
@@ -15,6 +16,7 @@ export interface NoteInputs {
   /** What "/" offers in a note. */
   slashCommands: readonly AppCommand[];
   noteActions: NoteActions;
+  media: NoteMedia;
   onOpenWikilink: (groupId: string, link: string, newTab: boolean) => void;
   /** Renames a note. What fails has been reported when it fails here. */
   onRenameFile: (path: TabPath, newName: string) => Promise<void>;

@@ -116,7 +116,6 @@ export class OpenNote implements EditableNote {
     };
   }
 
-  /** Keeps the note open for what changes it without being an editor. Returns the way to end this. */
   hold(): () => void {
     this.#holds++;
     return () => {

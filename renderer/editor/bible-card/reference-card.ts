@@ -6,7 +6,7 @@ import type { LexiconEntry } from "../../../shared/lexicon";
 import { Store } from "../../stores/store";
 import { bibleParser } from "../bible-parser";
 import { listReferences, type PlacedReference, readRefFromElement, sameRef } from "../bible-refs";
-import { createEditorHandle } from "../editor-handle";
+import { createTextHandle } from "../editor-handle";
 import type { Holder } from "../holder";
 import { putQuoteInPlace } from "./quote-in-place";
 
@@ -103,7 +103,7 @@ export class ReferenceCard extends Store<OpenCard | null> {
   };
 
   insertWord = ({ word, id }: LexiconEntry): void => {
-    createEditorHandle(this.#view).insertAtCursor(`${word} (${id})`);
+    createTextHandle(this.#view).insertAtCursor(`${word} (${id})`);
   };
 
   #load({ anchor, mark }: Pick<OpenCard, "anchor" | "mark">, translation: string): void {

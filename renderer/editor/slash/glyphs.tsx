@@ -96,6 +96,16 @@ const GLYPHS: Record<string, ReactNode> = {
       <path d="m3.8 17.6 4.7-4 3 2.5 4-4.4 4.9 4.6" />
     </>,
   ),
+  "slash:pdf": drawing(
+    <path d="M13.5 3.3H6.7a2 2 0 0 0-2 2v13.4a2 2 0 0 0 2 2h10.6a2 2 0 0 0 2-2V9zV9h5.8M8.3 12.8h7.4M8.3 16.3h5" />,
+  ),
+  "slash:audio": drawing(<path d="M4 10.2v3.6M8 6.8v10.4M12 3.8v16.4M16 7.8v8.4M20 10.2v3.6" />),
+  "slash:video": drawing(
+    <>
+      <Frame />
+      <path d="M10.2 8.9v6.2l5-3.1z" fill="currentColor" />
+    </>,
+  ),
   "slash:embed": drawing(
     <path d="M18 10V5.5a2 2 0 0 0-2-2H6.5a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2H11M8 8h6.5M8 12h4M13 16.3h7.2M17.3 13.4l2.9 2.9-2.9 2.9" />,
   ),

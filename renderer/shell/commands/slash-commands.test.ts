@@ -17,6 +17,7 @@ function listCommands(hasEditor: boolean) {
     ],
     getEditor: () => (hasEditor ? editor : null),
     pickLinkTarget: async () => null,
+    pickAttachment: async () => null,
     showBiblePanel: () => void asked.push("Bible"),
     notify: ({ message }) => void asked.push(message),
   });

@@ -1,5 +1,7 @@
 import { isAiSlashCommandId } from "../../../shared/ai/slash-commands";
+import type { AttachmentKind, StudyAttachment } from "../../../shared/study";
 import type { EditorHandle } from "../../editor/editor-handle";
+import { canBeEmbedded } from "../../media/attachment-names";
 import type { AppCommand } from "../../ui/app-command";
 import type { Toast } from "../../ui/toasts";
 
@@ -10,6 +12,8 @@ interface SlashDeps {
   getEditor: () => EditorHandle | null;
   /** Asks for the name of a note to link to; `null` when the person gives none. */
   pickLinkTarget: () => Promise<string | null>;
+  /** Asks for a file to embed: one of the study, or the wish to take one from the disk. */
+  pickAttachment: (kind: AttachmentKind | "any") => Promise<StudyAttachment | "browse" | null>;
   showBiblePanel: () => void;
   notify: (toast: Omit<Toast, "id">) => void;
 }
@@ -23,7 +27,7 @@ const EMPTY_TABLE = [
 
 /** What "/" offers in a note. Without an editor most of it does nothing. */
 export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
-  const { listed, getEditor, pickLinkTarget, showBiblePanel, notify } = deps;
+  const { listed, getEditor, pickLinkTarget, pickAttachment, showBiblePanel, notify } = deps;
   const withEditor = (edit: (editor: EditorHandle) => unknown) => () => {
     const editor = getEditor();
     return editor && edit(editor);
@@ -35,6 +39,18 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
   const insertBlock = (text: string, caretOffset?: number) =>
     withEditor((editor) => editor.insertBlock(text, caretOffset));
   const insert = (text: string) => withEditor((editor) => editor.insertAtCursor(text));
+  const embed = (kind: AttachmentKind | "any") =>
+    withEditor(async (editor) => {
+      const picked = await pickAttachment(kind);
+      if (picked === "browse") return editor.attachByPicker(kind);
+      if (picked && canBeEmbedded(picked.relPath)) {
+        return editor.insertExistingAttachment(picked.relPath);
+      }
+      editor.focus();
+      if (!picked) return;
+      const message = `“${picked.relPath}” can’t be embedded, as its name holds “#”, “[”, “]”, “|” or “..”. Rename it first.`;
+      notify({ kind: "warning", message });
+    });
   /** The caret goes to the end of the title line. */
   const insertCallout = (type: string) => {
     const title = `> [!${type}] `;
@@ -206,6 +222,55 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
         const name = await pickLinkTarget();
         if (name !== null) editor.insertAtCursor(`[[${name}]]`);
       }),
+    },
+    {
+      id: "slash:image",
+      name: "Image",
+      description: "Embed an image from the vault, or import a new one",
+      category: "Insert",
+      action: embed("image"),
+    },
+    {
+      id: "slash:pdf",
+      name: "PDF",
+      description: "Embed a PDF from the vault, or import a new one",
+      category: "Insert",
+      action: embed("pdf"),
+    },
+    {
+      id: "slash:audio",
+      name: "Audio",
+      description: "Embed audio from the vault, or import a new file",
+      category: "Insert",
+      action: embed("audio"),
+    },
+    {
+      id: "slash:video",
+      name: "Video",
+      description: "Embed video from the vault, or import a new file",
+      category: "Insert",
+      action: embed("video"),
+    },
+    {
+      id: "slash:embed",
+      name: "Attach file",
+      description: "Embed any attachment from the vault, or import a new file",
+      category: "Insert",
+      action: embed("any"),
+    },
+    {
+      id: "slash:record-audio",
+      name: "Record audio",
+      description: "Record a voice memo and embed it here",
+      category: "Insert",
+      action: withEditor((editor) => editor.startAudioRecording()),
+    },
+    {
+      id: "slash:record-video",
+      name: "Record video",
+      description: "Record from your camera and embed it here",
+      category: "Insert",
+      action: withEditor((editor) => editor.startVideoRecording()),
     },
     {
       id: "slash:table",

@@ -1,0 +1,192 @@
+import { useEffect, useId, useMemo, useState } from "react";
+import { pageAddress } from "../../shared/attachment-url";
+import type { AttachmentKind, StudyAttachment } from "../../shared/study";
+import { api } from "../api";
+import { resolveAttachmentUrl } from "../reading/attachments";
+import { errorText } from "../ui/error-text";
+import { formatBytes } from "../ui/format-bytes";
+import { PlusIcon } from "../ui/icons";
+import { pushToast } from "../ui/toasts";
+import styles from "./AttachmentPickerModal.module.css";
+import { folderOf, prepareEntries, type RankedEntry, rankEntries } from "./fuzzy-match";
+import { KeyHints } from "./KeyHints";
+import { Modal } from "./Modal";
+import { PickerField } from "./PickerField";
+import { PickerList } from "./PickerList";
+import { useFuzzyListNav } from "./use-fuzzy-list-nav";
+
+const ROW_HEIGHT = 52;
+
+const TITLES: Record<AttachmentKind | "any", string> = {
+  image: "Embed image",
+  pdf: "Embed PDF",
+  audio: "Embed audio",
+  video: "Embed video",
+  any: "Embed attachment",
+};
+
+const GLYPHS: Record<AttachmentKind, string> = { image: "◇", pdf: "¶", audio: "♪", video: "▶" };
+
+type AttachmentRow =
+  | ({ kind: "attachment" } & RankedEntry<StudyAttachment>)
+  /** Brings a new file in from the disk. */
+  | { kind: "browse" };
+
+interface AttachmentPickerModalProps {
+  kind: AttachmentKind | "any";
+  /** The newest first. */
+  attachments: readonly StudyAttachment[];
+  /** Whether the study is still being looked through. */
+  loading: boolean;
+  studyPath: string;
+  onPickExisting: (attachment: StudyAttachment) => void;
+  onBrowseDisk: () => void;
+  onCancel: () => void;
+}
+
+/** Asks for a file to embed: one that the study holds, or a new one. */
+function AttachmentPickerModal(props: AttachmentPickerModalProps) {
+  const { kind, attachments, loading, studyPath, onPickExisting, onBrowseDisk, onCancel } = props;
+  const [query, setQuery] = useState("");
+  const listId = useId();
+  const entries = useMemo(
+    () =>
+      prepareEntries(attachments, ({ name, relPath }) => ({
+        label: name,
+        folder: folderOf(relPath, /\//),
+      })),
+    [attachments],
+  );
+  const rows = useMemo(
+    (): AttachmentRow[] => [
+      ...rankEntries(entries, query).map((entry) => ({ kind: "attachment" as const, ...entry })),
+      { kind: "browse" },
+    ],
+    [entries, query],
+  );
+  const pick = (row: AttachmentRow) =>
+    row.kind === "browse" ? onBrowseDisk() : onPickExisting(row.entry);
+  const { cursor, setCursor, hearKey } = useFuzzyListNav(rows, pick);
+  const foundCount = rows.length - 1;
+  const placeholder = loading
+    ? "Scanning vault…"
+    : foundCount === 0
+      ? "No matching files in vault — import instead"
+      : "Search vault attachments…";
+
+  return (
+    <Modal open onClose={onCancel} ariaLabel={TITLES[kind]} topPad="18vh" onKeyDown={hearKey}>
+      <h2 className={styles.title}>{TITLES[kind]}</h2>
+      <PickerField
+        placeholder={placeholder}
+        query={query}
+        onChange={setQuery}
+        listId={listId}
+        current={cursor}
+        className={styles.field}
+      />
+      <PickerList
+        id={listId}
+        label="Attachments"
+        items={rows}
+        getKey={rowKey}
+        rowHeight={ROW_HEIGHT}
+        cursor={cursor}
+        onMoveCursor={setCursor}
+        onPick={pick}
+        renderRow={(row) => <RowContent row={row} studyPath={studyPath} />}
+        emptyText=""
+        className={styles.list}
+      />
+      <footer className={styles.footer}>
+        <KeyHints picking="embed" />
+        <span className={styles.count}>{loading ? "scanning…" : `${foundCount} in vault`}</span>
+      </footer>
+    </Modal>
+  );
+}
+
+interface AttachmentPickerProps
+  extends Pick<
+    AttachmentPickerModalProps,
+    "kind" | "studyPath" | "onPickExisting" | "onBrowseDisk" | "onCancel"
+  > {}
+
+/** The picker with what the study holds, which comes while one may type already. */
+export function AttachmentPicker(props: AttachmentPickerProps) {
+  const { kind, studyPath } = props;
+  const [attachments, setAttachments] = useState<readonly StudyAttachment[] | null>(null);
+  useEffect(() => {
+    let isWanted = true; // another kind may be asked for before the answer
+    api.study.listAttachments(studyPath, kind).then(
+      (found) => isWanted && setAttachments(found),
+      (error) => {
+        console.error("[App.list-attachments]", error);
+        pushToast({ kind: "error", message: `Could not scan vault: ${errorText(error)}` });
+        if (isWanted) setAttachments([]);
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [studyPath, kind]);
+  return (
+    <AttachmentPickerModal {...props} attachments={attachments ?? []} loading={!attachments} />
+  );
+}
+
+function rowKey(row: AttachmentRow): string {
+  return row.kind === "attachment" ? `a:${row.entry.relPath}` : "b:";
+}
+
+function RowContent({ row, studyPath }: { row: AttachmentRow; studyPath: string }) {
+  if (row.kind === "browse") {
+    return (
+      <>
+        <span className={styles.glyph} aria-hidden="true">
+          <PlusIcon size={14} />
+        </span>
+        <span className={styles.text}>
+          <span className={styles.label}>Browse disk…</span>
+          <span className={styles.hint}>Copies a new file into the vault.</span>
+        </span>
+      </>
+    );
+  }
+  const { entry, label, folder } = row;
+  return (
+    <>
+      <span className={styles.glyph} aria-hidden="true">
+        {entry.kind === "image" ? (
+          <ImageThumb relPath={entry.relPath} studyPath={studyPath} />
+        ) : (
+          GLYPHS[entry.kind]
+        )}
+      </span>
+      <span className={styles.text}>
+        <span className={styles.label}>{label}</span>
+        <span className={styles.place}>
+          <span className={styles.folder}>{folder || <em>vault root</em>}</span>
+          <span className={styles.size}>· {formatBytes(entry.sizeBytes)}</span>
+        </span>
+      </span>
+    </>
+  );
+}
+
+function ImageThumb({ relPath, studyPath }: { relPath: string; studyPath: string }) {
+  const [hasFailed, setHasFailed] = useState(false);
+  const url = useMemo(() => resolveAttachmentUrl(relPath, studyPath), [relPath, studyPath]);
+  if (url === null || hasFailed) return GLYPHS.image;
+  return (
+    <img
+      className={styles.thumb}
+      src={pageAddress(url)}
+      alt=""
+      loading="lazy"
+      decoding="async"
+      draggable={false}
+      onError={() => setHasFailed(true)}
+    />
+  );
+}

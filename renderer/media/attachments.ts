@@ -1,0 +1,129 @@
+import type { Api } from "../../shared/bridge-contract";
+import type { FileLocation } from "../../shared/settings";
+import type { AttachmentKind } from "../../shared/study";
+import { errorText } from "../ui/error-text";
+import { dismissToast, pushToast } from "../ui/toasts";
+import {
+  computeRelPathForName,
+  deriveAttachmentName,
+  sanitizeAttachmentName,
+} from "./attachment-names";
+import { createGrowingFile, type GrowingFileRequests, PieceWriter } from "./growing-file";
+
+/** What arrives in one message, which a note's save may have to wait for. */
+const SMALL_FILE_BYTES = 1024 * 1024;
+/** From here on the copy takes so long that one wants to know of it. */
+const SLOW_FILE_BYTES = 50 * 1024 * 1024;
+
+/** Where in a note the embeds of files will stand that are still on their way into the study. */
+export interface EmbedPlace {
+  /** Of the note, which may get another name meanwhile. */
+  readonly notePath: string;
+  /** Whatever the note is shown in by then. Several come one behind the other. */
+  insertEmbedMarkup(relPath: string): void;
+  /** Nothing more will come. */
+  release(): void;
+}
+
+interface AttachmentsDeps {
+  backEnd: GrowingFileRequests &
+    Pick<Api["study"], "writeAttachment" | "copyAttachmentFromPath" | "pickAttachmentFiles">;
+  /** Empty without an open study. */
+  getStudyPath: () => string;
+  getLocation: () => FileLocation;
+  /** Waits until a picture can take its place at once. Never fails. */
+  preparePicture: (relPath: string, studyPath: string) => Promise<void>;
+}
+
+/** Brings files into the study and their embeds into a note. */
+export function createAttachments(deps: AttachmentsDeps) {
+  const { backEnd, getStudyPath, getLocation, preparePicture } = deps;
+
+  /** Writes pasted or dropped files. The embeds stand in the order in which the writes end. */
+  async function attachFiles(files: readonly File[], place: EmbedPlace): Promise<void> {
+    await Promise.all(files.map((file) => writeAttachmentAndInsert(file, place)));
+    place.release();
+  }
+
+  async function writeAttachmentAndInsert(file: File, place: EmbedPlace): Promise<void> {
+    const studyPath = getStudyPath();
+    if (studyPath === "") return;
+    const name = deriveAttachmentName(file);
+    const relPath = computeRelPathForName(name, getLocation(), studyPath, place.notePath);
+    await tellOfFailure(async () => {
+      const written =
+        file.size > SMALL_FILE_BYTES
+          ? await writeInPieces(file, studyPath, relPath, name)
+          : await writeWhole(file, studyPath, relPath);
+      await preparePicture(written, studyPath);
+      place.insertEmbedMarkup(written);
+    });
+  }
+
+  async function writeWhole(file: File, studyPath: string, relPath: string): Promise<string> {
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    return (await backEnd.writeAttachment({ studyPath, relPath, bytes })).relPath;
+  }
+
+  async function writeInPieces(
+    file: File,
+    studyPath: string,
+    relPath: string,
+    name: string,
+  ): Promise<string> {
+    const isSlow = file.size > SLOW_FILE_BYTES;
+    const toast = isSlow
+      ? pushToast({ kind: "info", message: `Copying “${name}” into the study…`, timeoutMs: 0 })
+      : null;
+    const copy = createGrowingFile(backEnd, studyPath, "copy", name, () => relPath);
+    const pieces = new PieceWriter(copy);
+    pieces.add(file);
+    try {
+      return (await pieces.keep()) ?? relPath;
+    } catch (error) {
+      await copy.discard().catch(() => {}); // else it goes when the study is opened next
+      throw error;
+    } finally {
+      if (toast !== null) dismissToast(toast);
+    }
+  }
+
+  /** Lets the person choose files on the disk. Their embeds follow each other on one line. */
+  async function pickAndInsertAttachments(
+    kind: AttachmentKind | "any",
+    place: EmbedPlace,
+  ): Promise<void> {
+    const studyPath = getStudyPath();
+    if (studyPath === "") {
+      pushToast({ kind: "warning", message: "Open a study first to embed a file." });
+      return place.release();
+    }
+    const files = await backEnd.pickAttachmentFiles(kind).catch((error) => {
+      pushToast({ kind: "error", message: `Could not open file picker: ${errorText(error)}` });
+      return [];
+    });
+    for (const { name, absolutePath: sourceAbsolutePath } of files) {
+      await tellOfFailure(async () => {
+        const wanted = sanitizeAttachmentName(name);
+        const relPath = computeRelPathForName(wanted, getLocation(), studyPath, place.notePath);
+        const copy = { studyPath, relPath, sourceAbsolutePath };
+        const written = (await backEnd.copyAttachmentFromPath(copy)).relPath;
+        await preparePicture(written, studyPath);
+        place.insertEmbedMarkup(written);
+      });
+    }
+    place.release();
+  }
+
+  return { attachFiles, pickAndInsertAttachments };
+}
+
+/** One file that fails keeps no other back. */
+async function tellOfFailure(attach: () => Promise<void>): Promise<void> {
+  try {
+    await attach();
+  } catch (error) {
+    console.error("[attachment] write failed", error);
+    pushToast({ kind: "error", message: `Attach failed: ${errorText(error)}` });
+  }
+}
