@@ -25,7 +25,7 @@ import { createTextHandle, type EditorHandle } from "./editor-handle";
 import { editorExtensions } from "./extensions";
 import { positionPastFrontmatter } from "./frontmatter";
 import type { Holder } from "./holder";
-import { findLeftEditor, keepHistory, leaveEditor } from "./left-editors";
+import { findLeftEditor, leaveEditor } from "./left-editors";
 import { createMediaHandle, NO_MEDIA, type NoteMedia, noteMedia } from "./media/note-media";
 import type { NoteActions } from "./note-actions";
 import { SelectionToolbar, type ToolbarAnchor } from "./SelectionToolbar";

@@ -33,6 +33,7 @@ import { createSlashCommands } from "./commands/slash-commands";
 import { FileOrderKeeper } from "./file-order/file-order-keeper";
 import { createGraph } from "./graph";
 import type { LayoutActions } from "./layout/StudyLayout";
+import { createMedia } from "./media";
 import type { NavigationDeps } from "./navigation";
 import { createNoteComposer } from "./note-composer";
 import { joinOpenFiles } from "./open-files";
@@ -67,7 +68,9 @@ export const study = new Study({
   workspace,
   notes: openFiles,
   recents,
+  finishRecordings: () => media.finishRecordings(),
 });
+export const media = createMedia({ backEnd: api.study, workspace, study, notes });
 export const studyNotes = new StudyNotes(api.study);
 export const linkIndex = new LinkIndexStore(api.linkIndex);
 /** The book table, empty until it has been read. */
@@ -81,6 +84,7 @@ followHiddenProblems(notes, workspace);
 followHiddenProblems(canvases, workspace);
 // The error screen ends what `startUp` began, but not these: it loses no text.
 onLastWords(leaveField); // first, as it may change a note
+onLastWords(media.sayLastWords); // likewise
 onLastWords(openFiles.sayLastWords);
 addEventListener("beforeunload", (event) => {
   if (openFiles.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay
@@ -218,6 +222,7 @@ export const slashCommands = createSlashCommands({
   listed: commands.listed,
   getEditor: () => views.editorOf(focusedGroup()),
   pickLinkTarget: () => dialogs.linkTarget.ask(true),
+  pickAttachment: dialogs.attachment.ask,
   showBiblePanel: () => opening.handleSelectPanel("bible"),
   notify: pushToast,
 });
@@ -314,6 +319,7 @@ export const navigation: NavigationDeps = {
 
 export const paneInputs: PaneInputs = {
   workspace,
+  recorders: media.recorders,
   onFocusGroup: opening.handleFocusGroup,
   onActivateTab(groupId, path, isPressed) {
     opening.handleActivateTab(groupId, path);
@@ -333,6 +339,7 @@ export const paneInputs: PaneInputs = {
     getStudyPath: () => study.getState().root?.path ?? "",
     slashCommands,
     noteActions: composer.noteActions,
+    media: media.inputs,
     onOpenWikilink: wikiLinks.handleOpenWikilink,
     onRenameFile: fileActions.handleRenameFile,
     onRestored: (groupId) => workspace.dispatch({ type: "CLEAR_PENDING_RESTORE", groupId }),

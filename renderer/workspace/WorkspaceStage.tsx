@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { PaneNode, TabPath } from "../../shared/workspace";
+import { NO_MEDIA } from "../editor/media/note-media";
 import { NoteViews } from "../note-pane/note-views";
 import { createSaveProblemActions } from "../note-pane/save-problems";
 import { OpenNotes } from "../notes/open-notes";
@@ -87,6 +88,7 @@ function makeInputs(
   const notes = new OpenNotes(makeDisk(texts), workspace);
   return {
     workspace,
+    recorders: [],
     onFocusGroup: (groupId) => dispatch({ type: "FOCUS_GROUP", groupId }),
     onActivateTab: (groupId, path) => dispatch({ type: "ACTIVATE_TAB", groupId, path }),
     onCloseTab: (groupId, path) => dispatch({ type: "CLOSE_TAB", groupId, path }),
@@ -107,6 +109,7 @@ function makeInputs(
         onInsertAnotherNoteHere() {},
         onLinkSelectionToNote() {},
       },
+      media: NO_MEDIA,
       onOpenWikilink: (_groupId, link) => onAsked?.("link", link),
       onRenameFile: async (path, name) => void (await notes.renameFile(path, name)),
       onRestored: (groupId) => dispatch({ type: "CLEAR_PENDING_RESTORE", groupId }),

@@ -113,6 +113,24 @@ const DEEDS: Partial<Record<string, (stage: Stage) => Promise<unknown>>> = {
     await page.keyboard.press("Escape");
     return isAsked;
   },
+  async newAttachmentLocation({ page, study }) {
+    await noteText(page).evaluate((text) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(["%PDF"], "Barley.pdf", { type: "application/pdf" }));
+      const event = { clipboardData, bubbles: true, cancelable: true };
+      text.dispatchEvent(new ClipboardEvent("paste", event));
+    });
+    const findPdf = async () => {
+      const paths = await readdir(study, { recursive: true });
+      return paths.filter((path) => path.endsWith(".pdf")).length;
+    };
+    const before = await findPdf();
+    await expect.poll(findPdf).toBeGreaterThan(before);
+    return readdir(join(study, "Inbox")).then(
+      (names) => names.includes("Barley.pdf"),
+      () => false,
+    );
+  },
   async defaultNoteTemplate(stage) {
     await makeNote(stage);
     return noteText(stage.page).textContent();
@@ -122,9 +140,8 @@ const DEEDS: Partial<Record<string, (stage: Stage) => Promise<unknown>>> = {
 /** The setting counts from the next start on, of the program or of the model server. */
 const AT_START = ["sourceMode", "aiLocalResourceMode"];
 
-/** What they are about is still to come. */
-const COMING = [
-  "newAttachmentLocation",
+/** `renderer/media/recording/note-recorder.test.ts` tells what they change. */
+const RECORDING = [
   ...["audioRecordingLocation", "audioRecordingPrefix", "audioRecordingFormat"],
   ...["videoRecordingLocation", "videoRecordingPrefix", "videoRecordingResolution"],
   ...["videoRecordingFrameRate", "videoRecordingFormat"],
@@ -238,7 +255,7 @@ test("each row acts at once, and is kept", async () => {
     const dialog = await openPane(page, pane);
     await change(dialog, findControl(dialog, row), control);
     if (see) await expect.poll(() => see(stage), { message: setting }).not.toEqual(before);
-    else if (!act) expect([...AT_START, ...COMING, ...ONLY_STORED]).toContain(setting);
+    else if (!act) expect([...AT_START, ...RECORDING, ...ONLY_STORED]).toContain(setting);
     await page.keyboard.press("Escape");
     if (act) expect(await act(stage), setting).not.toEqual(before);
   }

@@ -25,6 +25,8 @@ interface StudyDeps {
   workspace: Workspace;
   notes: Pick<OpenFiles, "finish" | "loadFileContent" | "treeChanged">;
   recents: Recents;
+  /** Resolves false when a recording can't be saved. */
+  finishRecordings?: () => Promise<boolean>;
 }
 
 const NO_STUDY = { root: null, canvases: [] };
@@ -154,8 +156,9 @@ export class Study extends Store<StudyState> {
     void this.#layout?.flush().catch(() => {}); // nobody is left to tell
   };
 
-  /** Resolves `null`, and leaves the study open, when a note can't be written. */
+  /** Resolves `null`, and leaves the study open, when a recording or a note can't be written. */
   async #close(): Promise<number | null> {
+    if ((await this.#deps.finishRecordings?.()) === false) return null; // first: it ends in a note
     if (!(await this.#deps.notes.finish())) return null;
     const turn = ++this.#turn;
     const layout = this.#layout;

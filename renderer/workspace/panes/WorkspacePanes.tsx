@@ -1,4 +1,5 @@
 import type { CSSProperties } from "react";
+import { RecorderBars } from "../../media/recording/RecorderBars";
 import type { Arrangement } from "../reducer";
 import { isMapsPath } from "../tab-paths";
 import { findHoistedSplitGroups } from "./HoistedTabBars";
@@ -45,6 +46,16 @@ export function WorkspacePanes({
           />
         </div>
       ))}
+      <RecorderBars
+        recorders={inputs.recorders}
+        groups={groups.map(({ group }) => group)}
+        activeGroupId={activeGroupId}
+        placeOf={(groupId) => {
+          const area = groups.find(({ group }) => group.id === groupId)?.area;
+          return area && styleOf(area);
+        }}
+        isBelowTabBar={hasOwnTabBars}
+      />
       {splits.map(({ split, area }) => (
         <SplitDivider
           key={split.id}

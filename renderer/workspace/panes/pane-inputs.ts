@@ -2,6 +2,7 @@ import type { TabPath } from "../../../shared/workspace";
 import type { AtlasInputs } from "../../atlas/AtlasTab";
 import type { CanvasInputs } from "../../canvas/CanvasTab";
 import type { GraphInputs } from "../../graph/GraphHost";
+import type { NoteRecorder } from "../../media/recording/note-recorder";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
 import type { SearchGraphInputs } from "../../search-graph/SearchGraphTabs";
@@ -16,6 +17,8 @@ import type { Workspace } from "../workspace";
 export interface PaneInputs {
   /** Has the notes' texts: each pane follows the one that it shows. */
   workspace: Workspace;
+  /** Their bars stand over the panes. */
+  recorders: readonly NoteRecorder[];
   onFocusGroup: (groupId: string) => void;
   /** After a press the keys go on in the note. Who comes with the keyboard stays in the strip. */
   onActivateTab: (groupId: string, path: TabPath, isPressed: boolean) => void;

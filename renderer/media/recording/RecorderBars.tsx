@@ -1,0 +1,185 @@
+import {
+  type CSSProperties,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import { noteName } from "../../../shared/paths";
+import type { TabGroup } from "../../../shared/workspace";
+import { useStore } from "../../stores/store";
+import { hasTopLayer } from "../../ui/top-layer";
+import { formatElapsed } from "./formats";
+import type { NoteRecorder } from "./note-recorder";
+import styles from "./RecorderBars.module.css";
+import type { RecorderState } from "./recorder";
+
+interface RecorderBarsProps {
+  recorders: readonly NoteRecorder[];
+  /** The panes, and the one with the focus. */
+  groups: readonly TabGroup[];
+  activeGroupId: string;
+  /** Where a pane stands among the others. */
+  placeOf: (groupId: string) => CSSProperties | undefined;
+  /** Whether each pane has its strip of tabs. */
+  isBelowTabBar: boolean;
+}
+
+/**
+ * The bars of what is being recorded, each in the corner of the pane that shows its note. When none does,
+ * it stands in that of the workspace: nobody forgets an open microphone.
+ */
+export function RecorderBars(props: RecorderBarsProps) {
+  const { recorders, groups, activeGroupId, placeOf, isBelowTabBar } = props;
+  useSyncExternalStore(
+    (listener) => {
+      const ends = recorders.map(({ recorder }) => recorder.subscribe(listener));
+      return () => {
+        for (const end of ends) end();
+      };
+    },
+    () => recorders.map(({ recorder }) => recorder.getState().kind === "idle").join(),
+  );
+  const findGroup = ({ note }: NoteRecorder) => {
+    const showing = groups.filter(({ activeTab }) => activeTab === note?.path);
+    return showing.find(({ id }) => id === activeGroupId) ?? showing[0];
+  };
+  const active = recorders.filter(({ recorder }) => recorder.getState().kind !== "idle");
+  const places = new Map(active.map((recorder) => [findGroup(recorder)?.id, findGroup(recorder)]));
+  return Array.from(places, ([groupId, group]) => (
+    <div
+      key={groupId ?? ""}
+      className={styles.pane}
+      style={group && placeOf(group.id)}
+      data-below-tabs={(group && isBelowTabBar) || undefined}
+    >
+      {active
+        .filter((recorder) => findGroup(recorder) === group)
+        .map((recorder) => (
+          <RecorderBar key={recorder.kind} recorder={recorder} isElsewhere={!group} />
+        ))}
+    </div>
+  ));
+}
+
+const LABELS: Record<Exclude<RecorderState["kind"], "idle">, string> = {
+  starting: "Preparing…",
+  recording: "Recording",
+  ended: "Recording ended",
+  saving: "Saving…",
+};
+
+interface RecorderBarProps {
+  recorder: NoteRecorder;
+  /** Whether no pane shows the note that it is for. */
+  isElsewhere: boolean;
+}
+
+function RecorderBar({ recorder, isElsewhere }: RecorderBarProps) {
+  const state = useStore(recorder.recorder);
+  const isRunning = state.kind === "starting" || state.kind === "recording";
+  useEscape(isRunning, () => void recorder.discard());
+  if (state.kind === "idle") return null;
+  const problem = "problem" in state ? state.problem : null;
+  return (
+    <div className={styles.bar} role="status" aria-live="polite" data-state={state.kind}>
+      {recorder.kind === "video" && state.kind === "recording" && <Preview stream={state.stream} />}
+      <span className={styles.dot} />
+      <span className={styles.words}>
+        <span className={styles.label}>
+          {LABELS[state.kind]}
+          {isElsewhere && (
+            <span className={styles.note}> for “{noteName(recorder.note?.path ?? "")}”</span>
+          )}
+        </span>
+        {problem !== null && <span className={styles.problem}>{problem}</span>}
+      </span>
+      <ElapsedTime state={state} />
+      <button
+        type="button"
+        className={`qm-button ${styles.button}`}
+        title="Stop and save (⏎)"
+        disabled={state.kind !== "recording" && state.kind !== "ended"}
+        onMouseDown={keepFocus}
+        onClick={() => void recorder.save()}
+      >
+        <svg width="10" height="10" viewBox="0 0 10 10" fill="currentColor" aria-hidden="true">
+          <rect x="1.5" y="1.5" width="7" height="7" rx="1.2" />
+        </svg>
+        Save
+      </button>
+      <button
+        type="button"
+        className={`qm-button ${styles.button} ${styles.discard}`}
+        title="Discard (Esc)"
+        onMouseDown={keepFocus}
+        onClick={() => void recorder.discard()}
+      >
+        Discard
+      </button>
+    </div>
+  );
+}
+
+/** The caret stays in the note, where the embed goes. */
+function keepFocus(event: { preventDefault(): void }): void {
+  event.preventDefault();
+}
+
+/** Apart from the bar, as it changes all the time, which a screen reader needn't tell. */
+function ElapsedTime({ state }: { state: RecorderState }) {
+  const [now, setNow] = useState(Date.now);
+  const isRecording = state.kind === "recording";
+  useEffect(() => {
+    if (!isRecording) return;
+    setNow(Date.now());
+    const timer = setInterval(() => setNow(Date.now()), 250);
+    return () => clearInterval(timer);
+  }, [isRecording]);
+  const ms = isRecording ? now - state.startedAt : "durationMs" in state ? state.durationMs : 0;
+  return (
+    <span className={styles.time} aria-live="off">
+      {formatElapsed(Math.max(ms, 0))}
+    </span>
+  );
+}
+
+function Preview({ stream }: { stream: MediaStream }) {
+  const videoRef = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    const video = videoRef.current;
+    if (!video) return;
+    video.srcObject = stream;
+    video.play().catch(() => {}); // the recording goes on all the same
+    return () => {
+      video.srcObject = null;
+    };
+  }, [stream]);
+  return (
+    <span className={styles.preview}>
+      <video ref={videoRef} muted playsInline />
+      <span className={styles.badge}>
+        <span className={styles.dot} />
+        Rec
+      </span>
+    </span>
+  );
+}
+
+/** Whoever has another use for the key comes first: menus, dialogs, the fields to type in. */
+function useEscape(isActive: boolean, onEscape: () => void): void {
+  const hearKey = useEffectEvent((event: KeyboardEvent) => {
+    const isTyped = event.isComposing || event.keyCode === 229;
+    if (event.key !== "Escape" || event.defaultPrevented || isTyped || hasTopLayer()) return;
+    if ((event.target as Element).closest?.("input, textarea, select")) return;
+    event.preventDefault();
+    onEscape();
+  });
+  useEffect(() => {
+    if (!isActive) return;
+    const listener = (event: KeyboardEvent) => hearKey(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, [isActive]);
+}

@@ -1,0 +1,78 @@
+import type { RecordingFormat, VideoResolution } from "../../../shared/settings";
+
+/** What the browser's recorder is asked for, the best first. */
+const MIMES = {
+  audio: {
+    auto: [
+      "audio/webm;codecs=opus",
+      "audio/webm",
+      "audio/mp4;codecs=mp4a.40.2",
+      "audio/mp4",
+      "audio/ogg;codecs=opus",
+      "audio/ogg",
+    ],
+    compatible: [
+      "audio/mp4;codecs=mp4a.40.2",
+      "audio/mp4",
+      "audio/webm;codecs=opus",
+      "audio/webm",
+      "audio/ogg;codecs=opus",
+      "audio/ogg",
+    ],
+  },
+  video: {
+    auto: [
+      "video/webm;codecs=vp9,opus",
+      "video/webm;codecs=vp8,opus",
+      "video/webm;codecs=vp9",
+      "video/webm;codecs=vp8",
+      "video/webm",
+      "video/mp4;codecs=h264,aac",
+      "video/mp4",
+    ],
+    compatible: [
+      "video/mp4;codecs=h264,aac",
+      "video/mp4",
+      "video/webm;codecs=vp9,opus",
+      "video/webm;codecs=vp8,opus",
+      "video/webm;codecs=vp9",
+      "video/webm;codecs=vp8",
+      "video/webm",
+    ],
+  },
+};
+
+export type RecordingKind = keyof typeof MIMES;
+
+/** The type to record in, "" for the recorder's own, and the extension of its files. */
+export function pickMimeType(
+  kind: RecordingKind,
+  format: RecordingFormat,
+  isSupported: (mimeType: string) => boolean,
+): { mimeType: string; extension: string } {
+  const mimeType = MIMES[kind][format].find(isSupported) ?? "";
+  if (mimeType.includes("mp4")) return { mimeType, extension: kind === "audio" ? "m4a" : "mp4" };
+  return { mimeType, extension: mimeType.includes("ogg") ? "ogg" : "webm" };
+}
+
+export function resolutionDimensions(resolution: VideoResolution): {
+  width: number;
+  height: number;
+} {
+  switch (resolution) {
+    case "480p":
+      return { width: 854, height: 480 };
+    case "1080p":
+      return { width: 1920, height: 1080 };
+    default:
+      return { width: 1280, height: 720 };
+  }
+}
+
+/** Like "00:59" or "1:02:03". */
+export function formatElapsed(ms: number): string {
+  const whole = Math.floor(ms / 1000);
+  const hours = Math.floor(whole / 3600);
+  const rest = [Math.floor(whole / 60) % 60, whole % 60].map((part) => `${part}`.padStart(2, "0"));
+  return (hours > 0 ? [hours, ...rest] : rest).join(":");
+}

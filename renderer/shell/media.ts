@@ -1,0 +1,65 @@
+import { pageAddress } from "../../shared/attachment-url";
+import type { Api } from "../../shared/bridge-contract";
+import { holdEmbedPlace } from "../editor/media/embed-places";
+import type { NoteMedia } from "../editor/media/note-media";
+import { createAttachments } from "../media/attachments";
+import { learnPictureSize } from "../media/picture-sizes";
+import { keepLeftRecordings } from "../media/recording/left-recordings";
+import { NoteRecorder, type NoteRecorderDeps } from "../media/recording/note-recorder";
+import type { OpenNotes } from "../notes/open-notes";
+import { classifyEmbed, resolveAttachmentUrl } from "../reading/attachments";
+import { currentSettings } from "../stores/settings";
+import type { Workspace } from "../workspace/workspace";
+import type { Study } from "./study/study";
+
+interface MediaDeps {
+  backEnd: Api["study"];
+  workspace: Workspace;
+  study: Study;
+  notes: OpenNotes;
+}
+
+/** What notes need for pictures, sound and video, and the window's two recorders. */
+export function createMedia({ backEnd, workspace, study, notes }: MediaDeps) {
+  const getStudyPath = () => study.getState().root?.path ?? "";
+  const attachments = createAttachments({
+    backEnd,
+    getStudyPath,
+    getLocation: () => currentSettings().newAttachmentLocation,
+    async preparePicture(relPath, studyPath) {
+      const url = resolveAttachmentUrl(relPath, studyPath);
+      if (url && classifyEmbed(relPath) === "image") await learnPictureSize(pageAddress(url));
+    },
+  });
+  const recorderDeps: NoteRecorderDeps = {
+    ...{ backEnd, getStudyPath, currentSettings, holdEmbedPlace },
+    isOpen: (note) => notes.find(note.path) === note,
+  };
+  const recorders = {
+    audio: new NoteRecorder("audio", recorderDeps),
+    video: new NoteRecorder("video", recorderDeps),
+  };
+  const all = Object.values(recorders);
+  // The note's last tab has closed.
+  workspace.subscribe(() => {
+    const { contents } = workspace.getState();
+    for (const { note, save } of all) if (note && !contents.has(note.path)) void save();
+  });
+
+  const inputs: NoteMedia = {
+    getStudyPath,
+    ...attachments,
+    startRecording: (kind, note) => recorders[kind].start(note),
+  };
+  return {
+    inputs,
+    recorders: all,
+    /** Resolves false when a recording can't be saved, and nothing must close. */
+    finishRecordings: async () =>
+      (await Promise.all(all.map(({ finish }) => finish()))).every((isSaved) => isSaved),
+    sayLastWords() {
+      for (const { sayLastWords } of all) sayLastWords();
+    },
+    keepLeftRecordings: () => keepLeftRecordings({ backEnd, study, currentSettings }),
+  };
+}

@@ -1,0 +1,101 @@
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { emptyTabGroup } from "../../shared/workspace";
+import { chooseInDialog } from "../harness/dialogs";
+import { startProgram } from "../harness/program";
+import { makeTemporaryFolder } from "../harness/temporary-folder";
+
+/** The browser has a microphone that beeps, and a camera. */
+const env = {
+  QUILLMARSH_BROWSER_FLAGS:
+    "--headless=new --remote-debugging-port=0 --use-fake-device-for-media-stream",
+};
+const RECORDING_RE = /^Recording \d{14}\.webm$/;
+
+/** A study that opens with two notes in tabs, the first in front. */
+async function makeStudy(): Promise<string> {
+  const study = join(await makeTemporaryFolder(), "Study");
+  const tabs = ["Sermon.md", "Verses.md"].map((name) => join(study, name));
+  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  for (const tab of tabs) await writeFile(tab, "First words.\n");
+  const root = { ...emptyTabGroup(), tabs, activeTab: tabs[0] };
+  const layout = { ...emptyWorkspace(), root, activeGroupId: root.id };
+  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
+  return study;
+}
+
+async function record(page: Page): Promise<void> {
+  await page.getByText("First words.").click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("/record");
+  await page.getByText("Record audio").click();
+  await page.getByRole("status").getByText("Recording", { exact: true }).waitFor();
+}
+
+const readRecordings = async (study: string) => {
+  const names = await readdir(join(study, "recordings")).catch(() => []);
+  return names.filter((name) => RECORDING_RE.test(name));
+};
+
+/** Waits until the hidden folder holds a second of the recording. */
+async function awaitPiece(study: string): Promise<void> {
+  const read = async () => {
+    const paths = await readdir(join(study, ".quillmarsh"), { recursive: true });
+    const path = paths.find((path) => path.endsWith(".webm"));
+    return path ? (await readFile(join(study, ".quillmarsh", path))).length : 0;
+  };
+  await expect.poll(read).toBeGreaterThan(1000);
+}
+
+test("a recording outlasts other tabs, other views, the window and a crash", async () => {
+  const study = await makeStudy();
+  const sermon = join(study, "Sermon.md");
+  const first = await startProgram({ env });
+  const { page, folders } = first;
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+
+  await record(page);
+  await page.getByRole("tab", { name: "Verses" }).click();
+  await page.getByRole("status").getByText("for “Sermon”").waitFor();
+  await awaitPiece(study);
+  await page.getByRole("tab", { name: "Sermon" }).click();
+  await page.keyboard.press("Control+e");
+  await page.getByRole("button", { name: "Save" }).click();
+  const player = page.locator(".cm-audio-waveform");
+  await player.getByRole("button", { name: "Play", exact: true }).click();
+  const readTime = () =>
+    player.locator("audio").evaluate(({ currentTime }: HTMLAudioElement) => currentTime);
+  await expect.poll(readTime).toBeGreaterThan(0);
+  const [saved] = await readRecordings(study);
+  await expect
+    .poll(() => readFile(sermon, "utf8"))
+    .toBe(`First words.\n\n![[recordings/${saved}]]`);
+
+  await page.keyboard.press("Control+e");
+  await page.keyboard.press("Control+e");
+  await page.getByRole("textbox", { name: "Note text" }).waitFor();
+  await page.getByRole("tab", { name: "Verses" }).click();
+  await record(page);
+  await awaitPiece(study);
+  await first.closeWindow();
+  const verses = await readFile(join(study, "Verses.md"), "utf8");
+  const closed = (await readRecordings(study)).find((name) => name !== saved);
+  expect(verses).toBe(`First words.\n\n![[recordings/${closed}]]`);
+
+  const second = await startProgram({ env, folders });
+  await second.page.getByRole("button", { name: "Open an existing folder" }).click();
+  await second.page.getByTitle(study).click();
+  await record(second.page);
+  await awaitPiece(study);
+  await second.stop("SIGKILL");
+  const third = await startProgram({ env, folders });
+  await third.page.getByRole("button", { name: "Open an existing folder" }).click();
+  await third.page.getByTitle(study).click();
+  await third.page.getByText("A recording was interrupted.").waitFor();
+  expect(await readRecordings(study)).toHaveLength(3);
+}, 240_000);
