@@ -8,7 +8,7 @@ import { broadcast } from "../../frame/windows";
 import { createFakeDesktop } from "../../host/fake";
 import { setDesktop } from "../../host/types";
 import { getSnapshotImpl, listForFileImpl } from "../../recovery/browsing";
-import { writeFile as saveNote } from "../../study/note-files";
+import { renameFile, writeFile as saveNote } from "../../study/note-files";
 import { registerAllTools } from "./all-tools";
 import { editHookRegistry } from "./edit-hooks";
 import { previewTool } from "./runner";
@@ -283,6 +283,17 @@ test("begins anew when another program has written meanwhile", async () => {
   beforeWriting = () => write("N.md", "Ruth and Boaz");
   expect(await call(...withPath(edit("Ruth", "Naomi")))).toMatchObject({ ok: true });
   expect(await read("N.md")).toBe("Naomi and Boaz");
+});
+
+test("writes for a note that the person has renamed meanwhile", async () => {
+  await write("N.md", "Ruth");
+  await renameFile(pathOf("N.md"), "Kin");
+  expect(await call("append_to_note", { path: "N.md", body: "Boaz" })).toMatchObject({ ok: true });
+  expect(await read("Kin.md")).toBe("Ruth\n\nBoaz");
+  expect(events()).toEqual([["file-content-changed", [pathOf("Kin.md")]]]);
+  await write("N.md", "Another");
+  expect(await call(...withPath(edit("Another", "Naomi")))).toMatchObject({ ok: true });
+  expect(await read("N.md")).toBe("Naomi");
 });
 
 test("keeps every text that it replaces, though the last was kept a moment ago", async () => {

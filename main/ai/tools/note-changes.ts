@@ -1,11 +1,13 @@
 import { takeSnapshot } from "../../recovery/snapshots";
 import { broadcastFileContentChanged } from "../../study/content-changes";
+import { followMoves } from "../../study/moves";
 import { reviseText } from "../../study/note-text";
 import { inTurn } from "../../study/turns";
 import { type EditHookContext, editHookRegistry } from "./edit-hooks";
 import type { ToolContext } from "./registry";
 import {
   diskFailure,
+  exists,
   readNoteFile,
   relativeToStudy,
   requireMdPathLenient,
@@ -46,10 +48,12 @@ interface ChangeOptions {
  * one. The old text can be had back from the note's snapshots.
  */
 export async function changeNote(
-  { context, path, absolutePath, prefix }: NamedNote,
+  note: NamedNote,
   revise: (text: string) => string | null | Promise<string | null>,
   { hookContext, doing = "writing" }: ChangeOptions = {},
 ): Promise<void> {
+  const { context, path, prefix } = note;
+  const absolutePath = await followNote(note);
   const isChanged = await inTurn(absolutePath, async () => {
     for (;;) {
       const before = await readNoteFile(absolutePath, path, prefix);
@@ -72,6 +76,12 @@ export async function changeNote(
     }
   });
   if (isChanged) broadcastFileContentChanged(absolutePath);
+}
+
+/** Where a note is that the person has renamed while the model was still writing for it. */
+async function followNote({ context, absolutePath, prefix }: NamedNote): Promise<string> {
+  if (await inTurn(absolutePath, () => exists(absolutePath))) return absolutePath;
+  return resolveStudyPath(context, relativeToStudy(context, followMoves(absolutePath)), prefix);
 }
 
 async function runPreWriteHooks(text: string, context: EditHookContext): Promise<string> {
