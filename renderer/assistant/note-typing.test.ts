@@ -72,7 +72,8 @@ test("the late end of one answer leaves the next one's text alone", async () => 
 });
 
 test("a note that was closed and opened again shows the whole addition", async () => {
-  const { desk, open, add, readShown } = await openRuth("Ruth");
+  const { desk, hear, open, add, readShown } = await openRuth("Ruth");
+  hear({ kind: "preparing" });
   await add("gleaned in");
   const { activeGroupId } = desk.workspace.getState();
   await desk.finish(desk.opening.handleCloseTab(activeGroupId, RUTH));
@@ -84,6 +85,7 @@ test("a note that was closed and opened again shows the whole addition", async (
 
 test("nothing is typed again once the tool has written it", async () => {
   const { desk, hear, add, readShown } = await openRuth("Ruth");
+  hear({ kind: "preparing" });
   await add("gleaned");
   hear({ kind: "tool-call-start" });
   desk.disk.files.set(RUTH, "Ruth\n\ngleaned in the field");
@@ -97,8 +99,16 @@ test("nothing is typed again once the tool has written it", async () => {
   expect(readShown()).toBe("Ruth\n\ngleaned in the field");
 });
 
+test("an answer that began in another study types nothing here", async () => {
+  const { hear, add, readFile } = await openRuth("Ruth");
+  await add("gleaned");
+  hear({ kind: "done", stopReason: "cancelled" });
+  expect(await readFile()).toBe("Ruth");
+});
+
 test("another study ends what is still being typed", async () => {
-  const { typing, add, readShown, readFile } = await openRuth("Ruth");
+  const { typing, hear, add, readShown, readFile } = await openRuth("Ruth");
+  hear({ kind: "preparing" });
   await add("gleaned");
   typing.end();
   expect(readShown()).toBe("Ruth");

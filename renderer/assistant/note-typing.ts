@@ -82,8 +82,8 @@ export class NoteTyping {
         const { callId, name } = event;
         let call = this.#calls.get(callId);
         if (!call) {
-          // This window may have been opened in the middle of the run.
-          const run = this.#runs.findLast(isItsOwn) ?? this.#beginRun(conversationId);
+          const run = this.#runs.findLast(isItsOwn);
+          if (!run) break; // it began in another study, which may have a note of the same name
           call = { run, isAppend: name === "append_to_note", added: "", isRunning: false };
           this.#calls.set(callId, call);
         }
@@ -131,7 +131,7 @@ export class NoteTyping {
     else notes.dropPreview(callId);
   }
 
-  #beginRun(conversationId: string): Run {
+  #beginRun(conversationId: string): void {
     const { notes, getActivePath, scheduleFrame } = this.#inputs;
     const findNote = () => notes.find(getActivePath() ?? "");
     const writer = createStreamWriter(
@@ -151,9 +151,7 @@ export class NoteTyping {
       },
       { studyRoot: this.#studyRoot },
     );
-    const run = { conversationId, writer };
-    this.#runs.push(run);
-    return run;
+    this.#runs.push({ conversationId, writer });
   }
 
   /**

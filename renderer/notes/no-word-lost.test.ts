@@ -392,6 +392,7 @@ class Day {
     const args = replaced ? { path, old_string: replaced, new_string: body } : { path, body };
     const call = { note, body, replaced, args: JSON.stringify(args), arrived: 0, isWritten: false };
     this.#calls.push(call);
+    this.#hear(call, { kind: "preparing" });
     this.#say(`the assistant begins to write ${words} for ${replaced ?? "the end"} of ${path}`);
   }
 
