@@ -41,7 +41,8 @@ export function bindToNote(note: EditableNote, earlier: EditorState | null = nul
         isComposing: () => view.compositionStarted,
       });
       return {
-        update({ docChanged, changes, transactions, state }: ViewUpdate) {
+        update({ docChanged, changes, transactions, state, focusChanged }: ViewUpdate) {
+          if (focusChanged && view.hasFocus) connection.enter();
           if (!docChanged || transactions.some(authorOf)) return;
           const ownChanges = connection.report(listChanges(changes), state.doc);
           history.type(ownChanges, transactions.at(-1)?.annotation(Transaction.userEvent));

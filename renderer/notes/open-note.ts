@@ -102,9 +102,13 @@ export class OpenNote implements EditableNote {
 
   join(editor: NoteEditor): EditorConnection {
     this.#editors.push(editor);
+    const enter = () => {
+      this.#editors = [...this.#editors.filter((other) => other !== editor), editor];
+    };
     return {
+      enter,
       report: (changes, text) => {
-        this.#editors = [...this.#editors.filter((other) => other !== editor), editor];
+        enter();
         this.#reported = ChangeSet.empty(this.text.length);
         this.#events.onReport(this, changes, { editor, text });
         return this.#reported;

@@ -107,7 +107,7 @@ test.runIf(hasKeyring)(
       { pauseMs: 30 },
     );
     const { page, folders } = program;
-    const { study, note, left } = await openInTwoPanes(page, folders.documents, TEXT);
+    const { study, note, left, right } = await openInTwoPanes(page, folders.documents, TEXT);
     const expectFile = (text: string | RegExp, message: string) =>
       expect
         .poll(() => readFile(note, "utf8"), { message })
@@ -135,10 +135,9 @@ test.runIf(hasKeyring)(
 
     const args = { path: "Ruth.md", old_string: "judges", new_string: `kings. ${BODY}` };
     call = { call: "edit_note", args };
-    await writeTogether("an edit", "the kings", () => {});
+    await writeTogether("an edit", "the kings", () => right.click());
     await expectFile(TEXT.replace("judges", args.new_string), "an edit");
-    await left.click();
-    await page.keyboard.press("Control+z");
+    await page.keyboard.press("Control+z"); // in the pane that has only been looked at
     await expectFile(TEXT, "an edit that is taken back");
   },
   120_000,
