@@ -70,6 +70,14 @@ test("selected words can be copied, and say so at their message", async () => {
   expect(await menu.count()).toBe(0);
 });
 
+test("a reply without a word says so", async () => {
+  const { page, ask, end } = await openPanel();
+  await ask("Are you there?");
+  await page.getByText("Composing…").waitFor();
+  await end();
+  await page.getByText("No answer.").waitFor();
+});
+
 test("who reads further up is left there while a reply grows", async () => {
   const { page, ask, say, sayAndAsk } = await openPanel();
   await ask("Tell me all");

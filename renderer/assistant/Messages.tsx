@@ -48,6 +48,7 @@ const Message = memo(function Message(props: MessageProps) {
   const { id, role, content, streaming = false, error, tools = [], savedTo } = message;
   const isReply = role === "assistant";
   const hasFooter = isReply && !streaming && content.trim() !== "";
+  const isSilent = isReply && !streaming && !hasFooter && tools.length === 0 && error === undefined;
   return (
     <article
       className="ai-msg ai-stagger"
@@ -58,7 +59,8 @@ const Message = memo(function Message(props: MessageProps) {
       {tools.length > 0 && (
         <ul className="ai-tool-list">
           {tools.map((tool, i) => (
-            <ToolCall key={tool.callId} tool={tool} index={i} onDecide={onDecide} />
+            // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same id, and none ever goes
+            <ToolCall key={i} tool={tool} index={i} onDecide={onDecide} />
           ))}
         </ul>
       )}
@@ -67,6 +69,7 @@ const Message = memo(function Message(props: MessageProps) {
             <RenderedMarkdown text={content} isStreaming={streaming} refs={refs} />
           )
         : content !== "" && <p className="ai-question">{content}</p>}
+      {isSilent && <p className="ai-composing">No answer.</p>}
       {savedTo && (
         <p className="ai-saved" role="status">
           Saved to {savedTo} ✓

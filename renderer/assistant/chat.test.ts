@@ -93,17 +93,23 @@ test("follows its tools, and begins a paragraph after them", async () => {
   const { ask, tell, reply } = openChat();
   await ask("Delete it");
   const call = { callId: "1", name: "delete_note", args: null, destructive: true };
+  const asksNobody = { requiresApproval: false, destructive: false };
   tell(say("I will."), { kind: "tool-call-start", ...call, requiresApproval: true, preview: "P" });
   expect(reply()?.tools).toEqual([{ ...call, awaitingApproval: true, preview: "P" }]);
   tell({ kind: "tool-call-result", callId: "2", ok: true, summary: "another's" });
   tell(
     { kind: "tool-call-result", callId: "1", ok: false, summary: "Declined by user" },
+    { kind: "tool-call-start", callId: "1", name: "get_verse", args: null, ...asksNobody },
+    { kind: "tool-call-result", callId: "1", ok: true, summary: "Ruth 1:1" },
     say("Fine."),
     end,
   );
   expect(reply()).toMatchObject({
     content: "I will.\n\nFine.",
-    tools: [{ awaitingApproval: false, status: { ok: false, summary: "Declined by user" } }],
+    tools: [
+      { awaitingApproval: false, status: { ok: false, summary: "Declined by user" } },
+      { awaitingApproval: false, status: { ok: true, summary: "Ruth 1:1" } },
+    ],
   });
 });
 

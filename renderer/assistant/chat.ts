@@ -138,7 +138,7 @@ export class Chat extends Store<ChatSnapshot> {
         const { callId, ok, summary } = event;
         this.#changeReply(({ tools }) => ({
           tools: tools?.map((call) =>
-            call.callId === callId
+            call.callId === callId && !call.status // some models begin each turn with the same id
               ? { ...call, awaitingApproval: false, status: { ok, summary } }
               : call,
           ),
