@@ -42,6 +42,7 @@ export function GraphHost({ isFocused, inputs }: GraphHostProps) {
       data={data}
       currentFilePath={findCurrentNote(root, [activeGroupId, lastEditorGroup])}
       onOpenFile={onOpenFile}
+      isFocused={isFocused}
       controlsSlot={isFocused ? controlsSlot : null}
       rightSidebarOpen={rightSidebarOpen}
       onOpenRightSidebar={inputs.onShowControls}

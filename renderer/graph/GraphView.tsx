@@ -29,6 +29,8 @@ interface GraphViewProps {
   currentFilePath?: string | null;
   /** Takes the id of a node. */
   onOpenFile: (id: string) => void;
+  /** Whether the person works in its pane. */
+  isFocused?: boolean;
   /** Where the controls go; `null` while that belongs to something else. */
   controlsSlot?: HTMLElement | null;
   rightSidebarOpen?: boolean;
@@ -44,6 +46,7 @@ export function GraphView({
   data,
   currentFilePath = null,
   onOpenFile,
+  isFocused = true,
   controlsSlot = null,
   rightSidebarOpen = false,
   onOpenRightSidebar,
@@ -94,7 +97,8 @@ export function GraphView({
     relay?.focusRequest.setState(null); // else the next graph would turn there, too
   }, [relay, scene, focusRequest]);
 
-  const searchField = useSlashKey(rightSidebarOpen, onOpenRightSidebar);
+  const hasControls = rightSidebarOpen && controlsSlot !== null; // the assistant may show there
+  const searchField = useSlashKey(hasControls, isFocused ? onOpenRightSidebar : undefined);
   return (
     <div className={styles.view} data-tour="graph-view">
       <div
@@ -171,6 +175,7 @@ function useSlashKey(isOpen: boolean, open: (() => void) | undefined) {
   const hearKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "/" || event.ctrlKey || event.metaKey || event.altKey) return;
     if (event.defaultPrevented || isLayerOpen() || isTextField(event.target)) return;
+    if (!isOpen && !open) return;
     event.preventDefault();
     field.current?.focus();
     isAwaited.current = !isOpen;

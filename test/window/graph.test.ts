@@ -51,7 +51,12 @@ test.each([
     const { page } = await openStudy(hasGraphicsCard);
     await graphOf(page).waitFor();
     await page.keyboard.press("/");
-    await page.keyboard.type("covenant — jonah");
+    await page.keyboard.type("covenant — ");
+    await page.getByRole("tab", { name: "AI" }).click(); // the assistant takes the controls' place
+    await page.keyboard.press("/");
+    await page.getByRole("tab", { name: "Controls", selected: true }).waitFor();
+    await page.keyboard.press("End");
+    await page.keyboard.type("jonah");
     await waitForGraph(page, 1);
 
     const [node = { x: 0, y: 0 }] = await findNodes(page);

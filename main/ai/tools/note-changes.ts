@@ -2,12 +2,12 @@ import { takeSnapshot } from "../../recovery/snapshots";
 import { broadcastFileContentChanged } from "../../study/content-changes";
 import { followMoves } from "../../study/moves";
 import { reviseText } from "../../study/note-text";
+import { exists } from "../../study/real-places";
 import { inTurn } from "../../study/turns";
 import { type EditHookContext, editHookRegistry } from "./edit-hooks";
 import type { ToolContext } from "./registry";
 import {
   diskFailure,
-  exists,
   readNoteFile,
   relativeToStudy,
   requireMdPathLenient,
