@@ -82,6 +82,8 @@ export interface SyncEvent {
   path?: string;
   /** For "error" its message, for "conflict" the copy's path relative to the study. */
   detail?: string;
+  /** With an error after which sync doesn't go on until the person does something. */
+  needsPerson?: true;
 }
 
 /** A note and the copies that conflicts left beside it. All paths are relative to the study. */

@@ -14,6 +14,13 @@ export interface SyncCredentials {
   email?: string;
 }
 
+/** The service has rejected the refresh token, so nothing goes on until the person signs in. */
+export class SignInNeededError extends Error {
+  constructor() {
+    super("The sync service wants you to sign in again.");
+  }
+}
+
 interface TokenReply {
   accessToken: string;
   refreshToken?: string;

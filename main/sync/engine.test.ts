@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type StandInService, startSyncServer } from "../../test/harness/sync-server";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
-import { getCachedCreds, setCachedCreds, signIn, socketAddressOf } from "./account";
+import { askAccount, getCachedCreds, setCachedCreds, signIn, socketAddressOf } from "./account";
 import { isConflictCopy } from "./conflict-names";
 import { getEngineStatus, resumeSync, startEngine, stopAllEngines, stopEngine } from "./registry";
 import { createStudy } from "./service-client";
@@ -155,6 +155,48 @@ test("notes whose time is the one of the last sync aren't read again", async () 
   await expect.poll(notesThere).toEqual({ "Boaz.md": "new", "Ruth.md": "old" });
 });
 
+test("what another program answers for the service deletes nothing", async () => {
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await writeFile(join(laptop, "Boaz.md"), "old");
+  await expectEverywhere({ "Boaz.md": "old", "Ruth.md": "old" });
+  service.faults.status = 404;
+  for (const text of ["new", "newer"]) {
+    await writeFile(join(laptop, "Ruth.md"), text);
+    await sleep(1000); // it has been tried
+  }
+  await rm(join(laptop, "Boaz.md"));
+  await sleep(1500);
+  service.faults.status = undefined;
+  await expectEverywhere({ "Ruth.md": "newer" });
+  expect(Object.keys(await readNotes(laptop))).toEqual(["Ruth.md"]);
+
+  service.studies.delete(studyId);
+  for (const text of ["last", "very last"]) {
+    await writeFile(join(laptop, "Ruth.md"), text);
+    await sleep(1000);
+  }
+  await expect.poll(() => getEngineStatus(laptop).errorMessage).toContain("have this study");
+  expect(await readNotes(laptop)).toEqual({ "Ruth.md": "very last" });
+});
+
+test("what the socket misses while all notes are being compared is caught up afterwards", async () => {
+  const notes = service.studies.get(studyId)?.notes;
+  const put = (path: string) =>
+    notes?.answer({ method: "PUT", path, deviceId: "tablet", content: "new" });
+  put("Ruth.md");
+  await startEngine(laptop);
+  await expect.poll(() => service.requests, { interval: 5 }).toContain("GET Ruth.md");
+  service.faults.delayMs = 3000;
+  await writeFile(join(laptop, "Naomi.md"), "new");
+  service.endSockets();
+  put("Boaz.md");
+  await expect.poll(notesThere).toHaveProperty(["Naomi.md"]);
+  service.faults.delayMs = 0;
+  await expect.poll(() => readNotes(laptop)).toHaveProperty(["Boaz.md"]);
+});
+
 test("a request from before a break of the network holds nothing up", async () => {
   await startEngine(laptop);
   await expect.poll(() => getEngineStatus(laptop).phase).toBe("connected");
@@ -166,6 +208,48 @@ test("a request from before a break of the network holds nothing up", async () =
   service.faults.isSilent = false;
   service.endSockets();
   await expect.poll(notesThere).toEqual({ "Ruth.md": "old" });
+});
+
+test("a study that goes file by file is deleted nowhere, whatever is tried again meanwhile", async () => {
+  const names = ["1", "2", "3", "4", "5", "6"].map((chapter) => `Romans ${chapter}.md`);
+  for (const name of names) await writeFile(join(laptop, name), "old");
+  await mkdir(join(laptop, "Ruth.md")); // so the note of this name can't come
+  service.studies
+    .get(studyId)
+    ?.notes.answer({ method: "PUT", path: "Ruth.md", deviceId: "tablet", content: "new" });
+  await startEngine(laptop);
+  await expect.poll(() => Object.keys(notesThere())).toEqual([...names, "Ruth.md"]);
+  for (const name of names) {
+    await rm(join(laptop, name));
+    await sleep(500);
+  }
+  await rm(laptop, { recursive: true });
+  await sleep(1500);
+  expect(service.requests.filter((request) => request.startsWith("DELETE"))).toEqual([]);
+});
+
+test("another study that takes a folder's place neither deletes notes nor gives its own away", async () => {
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await writeFile(join(laptop, "Boaz.md"), "old");
+  const other = await makeStudy("other");
+  const config = await getOrCreateConfig(other);
+  const account = askAccount(service.address);
+  const { id } = await createStudy(account, "Other");
+  await writeConfig(other, { ...config, studyId: id });
+  await writeFile(join(other, "Ruth.md"), "of the other study");
+  await startEngine(laptop);
+  await expect.poll(notesThere).toEqual({ "Boaz.md": "old", "Ruth.md": "old" });
+  await sleep(1500);
+  await rename(laptop, join(folder, "earlier"));
+  await rename(other, laptop);
+  await writeFile(join(laptop, "Naomi.md"), "of the other study");
+  await sleep(3000);
+  expect(notesThere()).toEqual({ "Boaz.md": "old", "Ruth.md": "old" });
+  expect(getEngineStatus(laptop)).toMatchObject({ phase: "error" });
+  await startEngine(laptop);
+  const others = service.studies.get(id)?.notes;
+  await expect.poll(() => others?.list().size).toBe(2);
+  expect(Object.keys(await readNotes(laptop))).toEqual(["Naomi.md", "Ruth.md"]);
 });
 
 test("a study whose folder has gone is deleted nowhere", async () => {

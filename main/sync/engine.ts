@@ -7,15 +7,18 @@ import {
   askAccount,
   getCachedCreds,
   giveUpOldRequests,
+  recallAccount,
   renewCredentials,
+  SignInNeededError,
   type SyncCredentials,
 } from "./account";
 import { emitEvent, emitStatus } from "./engine-events";
 import { isNotePath, isSentByItself } from "./note-paths";
 import { NoteSync, NotesLostError, type NotesThere, type NoteThere } from "./reconcile";
 import { openRemoteNotes } from "./remote-notes";
-import { listStudies } from "./service-client";
-import { assertStudyIsThere } from "./study-files";
+import { assertServiceHasStudy } from "./service-client";
+import { ApiError } from "./service-error";
+import { assertStudyIsThere, readConfig } from "./study-files";
 import { openStudyNotes } from "./study-notes";
 import { openSyncedFolder, type SyncedFolder } from "./synced-folders";
 import { GrowingWaits } from "./waits";
@@ -100,8 +103,15 @@ export class SyncEngine {
       deviceId,
       getCredentials: () => askAccount(apiBaseUrl),
     });
+    const here = openStudyNotes(this.studyRoot);
     this.#sync = new NoteSync({
-      here: openStudyNotes(this.studyRoot),
+      here: {
+        ...here,
+        read: async (path) => {
+          await this.#assertFolderIsOurs();
+          return here.read(path);
+        },
+      },
       there: this.#expectEchoes(there),
       keeper: folder.keeper,
       queues: folder.queues,
@@ -205,6 +215,7 @@ export class SyncEngine {
     socket.on("open", () => {
       endHeartbeat = keepAlive(socket);
       this.#reconnects.reset();
+      this.#echoes.clear(); // what was sent until now has gone another way
       this.setStatus({ phase: "connected", errorMessage: null });
       this.sendWs({ type: "subscribe", studyIds: [this.config.studyId] });
       this.#emit({ type: "connected" });
@@ -215,7 +226,6 @@ export class SyncEngine {
     socket.on("close", () => {
       endHeartbeat();
       if (this.#socket === socket) this.#socket = null;
-      this.#echoes.clear(); // they have gone another way
       this.#emit({ type: "disconnected" });
       this.scheduleReconnect();
       this.#begin();
@@ -269,7 +279,10 @@ export class SyncEngine {
   #lookSoon(): void {
     if (this.#isStopped) return;
     clearTimeout(this.#deletions);
-    this.#deletions = setTimeout(() => void this.#lookAround(), DELETION_DEBOUNCE_MS);
+    this.#deletions = setTimeout(() => {
+      this.#deletions = undefined;
+      void this.#lookAround();
+    }, DELETION_DEBOUNCE_MS);
   }
 
   /** The socket is back after a break. */
@@ -289,13 +302,16 @@ export class SyncEngine {
     if (this.#retries.isWaiting) void this.#lookAround();
   }
 
-  /** Does all that is left to do. What is asked for meanwhile follows. */
+  /**
+   * Does all that is left to do. What is asked for meanwhile follows. While files are going it waits,
+   * as the whole study may be on its way out.
+   */
   async #lookAround(): Promise<void> {
     this.#retries.cancel();
     this.#mustLook = true;
     if (this.#isLooking) return;
     this.#isLooking = true;
-    while (this.#mustLook && !this.#isStopped) {
+    while (this.#mustLook && !this.#deletions && !this.#isStopped) {
       this.#mustLook = false;
       await this.#work((sync) => this.#doWhatIsLeft(sync));
     }
@@ -305,18 +321,45 @@ export class SyncEngine {
 
   async #doWhatIsLeft(sync: NoteSync): Promise<void> {
     // Both are asked first: thousands of notes would each fail by themselves.
-    await assertStudyIsThere(this.studyRoot).catch(async (error) => {
+    await this.#assertFolderIsOurs().catch(async (error) => {
       await this.#closeWatcher(); // it sees nothing of what comes back
       throw error;
     });
-    await listStudies(askAccount(this.config.apiBaseUrl));
+    await this.#assertServiceIsReady();
     if (!this.#watcher) {
       await this.openWatcher();
       this.#mustCatchUp = true;
     }
     if (!this.#mustCatchUp) return sync.retry();
-    await sync.catchUp();
-    this.#mustCatchUp = false;
+    this.#mustCatchUp = false; // the socket may come back meanwhile, and ask for another one
+    await sync.catchUp().catch((error) => {
+      this.#mustCatchUp = true;
+      throw error;
+    });
+  }
+
+  async #assertServiceIsReady(): Promise<void> {
+    const { apiBaseUrl, studyId } = this.config;
+    const account = askAccount(apiBaseUrl);
+    try {
+      await assertServiceHasStudy(account, studyId ?? "");
+    } catch (error) {
+      const isRefused = error instanceof ApiError && error.status === 401;
+      // The refresh token is still there when it only couldn't be used, as without a network.
+      if (isRefused && !(await recallAccount(account.apiBaseUrl, null))) {
+        throw new SignInNeededError();
+      }
+      throw error;
+    }
+  }
+
+  /** The notes of another study in the folder's place would look like changes to those of this one. */
+  async #assertFolderIsOurs(): Promise<void> {
+    await assertStudyIsThere(this.studyRoot);
+    const config = await readConfig(this.studyRoot);
+    if (config?.studyId !== this.config.studyId) {
+      throw new Error("Another study is in this one's folder.");
+    }
   }
 
   async #look(look: (sync: NoteSync) => Promise<void>): Promise<void> {
@@ -333,9 +376,9 @@ export class SyncEngine {
       },
       (error: Error) => {
         this.#hasFailed = true;
-        return error instanceof NotesLostError
-          ? this.#halt(error.message)
-          : this.#fail(error.message);
+        if (error instanceof NotesLostError) return this.#halt(error.message);
+        const needsPerson = error instanceof SignInNeededError;
+        return this.#fail(error.message, needsPerson ? { needsPerson } : {});
       },
     );
     this.#steps.add(running);
@@ -359,7 +402,7 @@ export class SyncEngine {
 
   /** Ends the work, and leaves its status to tell why. */
   async #halt(errorMessage: string): Promise<void> {
-    this.#fail(errorMessage);
+    this.#fail(errorMessage, { needsPerson: true });
     await this.#end();
   }
 
@@ -433,6 +476,8 @@ export class SyncEngine {
     const lastSyncedAt = updatedAt || this.#status.lastSyncedAt;
     if (type === "pushed") {
       this.setStatus({ phase: "connected", lastSyncedAt });
+      // The watcher doesn't tell of a file that came and went within a moment.
+      if (this.#isLooking) this.#lookSoon();
     } else if (type === "pulled") {
       this.setStatus({ lastSyncedAt });
     } else if (type === "conflict") {
@@ -443,8 +488,8 @@ export class SyncEngine {
     }
   }
 
-  #fail(message: string): void {
-    if (!this.#told.has(message)) this.#emit({ type: "error", detail: message });
+  #fail(message: string, options: Pick<SyncEvent, "needsPerson">): void {
+    if (!this.#told.has(message)) this.#emit({ type: "error", detail: message, ...options });
     this.#log("[sync]", message);
     this.setStatus({ phase: "error", errorMessage: message });
   }

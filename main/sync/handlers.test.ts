@@ -2,12 +2,15 @@ import { access, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promise
 import { join } from "node:path";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { RequestCall, RequestName } from "../../shared/bridge-contract";
+import type { SyncEvent } from "../../shared/sync";
 import { type StandInService, startSyncServer } from "../../test/harness/sync-server";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { allHandlersReady, answerRequest } from "../frame/ipc";
 import { listForFileImpl } from "../recovery/browsing";
+import { setCachedCreds } from "./account";
 import { buildConflictName } from "./conflict-names";
+import { subscribeEvent } from "./engine-events";
 import { registerSyncHandlers } from "./handlers";
 import { getEngineStatus, resumeSync, stopAllEngines } from "./registry";
 
@@ -56,6 +59,32 @@ async function syncElevenNotes() {
   if (!remote) throw new Error("There is no remote study");
   return remote;
 }
+
+test("a sign-in that the service takes no more is told, and the next one goes on", async () => {
+  const news: SyncEvent[] = [];
+  const end = subscribeEvent((event) => void (event.needsPerson && news.push(event)));
+  await signIn();
+  await ask("sync:enable-sync", study, { createRemote: true });
+  await expect.poll(() => getEngineStatus(study).phase).toBe("connected");
+  service.faults.status = 503;
+  await writeFile(join(study, "Romans 8.md"), "No condemnation");
+  await expect.poll(() => getEngineStatus(study).errorMessage).toBe("listStudies failed");
+  expect(news).toEqual([]);
+  service.faults.status = 401;
+  await expect.poll(() => news).toHaveLength(1);
+  expect(news[0]?.detail).toContain("sign in again");
+  service.faults.status = undefined;
+  await signIn();
+  const [remote] = service.studies.values();
+  await expect.poll(() => remote?.notes.list().get("Romans 8.md")).toBe("No condemnation");
+
+  await stopAllEngines();
+  setCachedCreds(null); // as after a restart
+  service.faults.status = 401;
+  await resumeSync(study);
+  expect(news).toHaveLength(2);
+  end();
+});
 
 test("nothing goes anywhere without a sign-in", async () => {
   expect(await ask("sync:enable-sync", study, {})).toEqual({ ok: false, error: "Not signed in" });

@@ -4,10 +4,12 @@ import {
   getCachedCreds,
   recallAccount,
   restoreSession,
+  SignInNeededError,
   setCachedCreds,
   socketAddressOf,
 } from "./account";
 import { defaultStatus, SyncEngine } from "./engine";
+import { emitEvent } from "./engine-events";
 import { readConfig } from "./study-files";
 
 /** By study, as its root was given. Texts that differ name different engines. */
@@ -17,17 +19,25 @@ const changes = new SerialQueues();
 /** Those that the person has opened. */
 const openedStudies = new Set<string>();
 
-/** Does nothing for a study that syncs already, has never synced, or belongs to another account. */
+/**
+ * Does nothing for a study that syncs already, has never synced, or belongs to another account. An engine
+ * is replaced when it has ended by itself, as notes were lost, or when the folder has another study now.
+ */
 export function startEngine(studyRoot: string): Promise<void> {
   return changes.run(studyRoot, async () => {
-    if (engines.has(studyRoot)) return;
     const config = await readConfig(studyRoot);
     const account = getCachedCreds();
     // The settings may have come with the folder: nothing of this account goes where they lead.
     if (!config || (account && account.apiBaseUrl !== config.apiBaseUrl)) return;
+    const present = engines.get(studyRoot);
+    if (present && !present.isHalted && present.config.studyId === config.studyId) return;
+    await present?.stop();
     const engine = new SyncEngine(studyRoot, config);
     engines.set(studyRoot, engine);
-    await engine.start();
+    await engine.start().catch((error) => {
+      engines.delete(studyRoot); // or it could not be started again
+      throw error;
+    });
   });
 }
 
@@ -67,7 +77,12 @@ export async function resumeSync(studyRoot: string): Promise<void> {
   if (!getCachedCreds()) {
     // The settings' own socket address could lead anywhere.
     const addresses = [config.apiBaseUrl, socketAddressOf(config.apiBaseUrl)] as const;
+    const known = await recallAccount(...addresses);
     const account = (await restoreSession(...addresses)) ?? (await recallAccount(...addresses));
+    if (known && !account && !getCachedCreds()) {
+      const { message: detail } = new SignInNeededError();
+      emitEvent({ studyRoot, type: "error", detail, needsPerson: true });
+    }
     if (!getCachedCreds()) setCachedCreds(account);
   }
   if (getCachedCreds()) await startEngine(studyRoot);
@@ -75,7 +90,7 @@ export async function resumeSync(studyRoot: string): Promise<void> {
 
 /** After a sign-in, which may be to another service. */
 export async function resumeOpenedStudies(): Promise<void> {
-  for (const studyRoot of openedStudies) {
+  for (const studyRoot of new Set([...openedStudies, ...engines.keys()])) {
     await stopEngine(studyRoot);
     await resumeSync(studyRoot);
   }

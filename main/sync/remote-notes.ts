@@ -1,7 +1,7 @@
 import type { SyncCredentials } from "./account";
 import { isNotePath } from "./note-paths";
 import type { NotesThere, NoteThere } from "./reconcile";
-import { deleteNote, getNote, listNotes, pushNote } from "./service-client";
+import { assertServiceHasStudy, deleteNote, getNote, listNotes, pushNote } from "./service-client";
 import { ApiError } from "./service-error";
 
 interface RemoteNotesOptions {
@@ -21,6 +21,14 @@ export function openRemoteNotes({
   onRefused,
 }: RemoteNotesOptions): NotesThere {
   async function get(path: string): Promise<NoteThere> {
+    const note = await ask(path);
+    if (note.text !== null) return note;
+    // While a service is down, whoever answers in its place says 404 as well.
+    await assertServiceHasStudy(getCredentials(), studyId);
+    return ask(path);
+  }
+
+  async function ask(path: string): Promise<NoteThere> {
     try {
       const note = await getNote(getCredentials(), studyId, path);
       if (note.path !== path || typeof note.content !== "string") {
@@ -67,8 +75,8 @@ export function openRemoteNotes({
       try {
         await deleteNote(getCredentials(), studyId, path, { baseHash, deviceId });
       } catch (error) {
-        if (error instanceof ApiError && error.status === 409) return get(path);
-        if (!(error instanceof ApiError && error.status === 404)) throw error;
+        if (error instanceof ApiError && [404, 409].includes(error.status)) return get(path);
+        throw error;
       }
       return { text: null, updatedAt: "" };
     },

@@ -48,6 +48,16 @@ export async function listStudies(creds: SyncCredentials): Promise<RemoteStudy[]
   return ((await readJson(reply)) as { studies?: RemoteStudy[] } | undefined)?.studies ?? [];
 }
 
+/** Fails unless the service answers and has this study. */
+export async function assertServiceHasStudy(
+  creds: SyncCredentials,
+  studyId: string,
+): Promise<void> {
+  const studies = await listStudies(creds);
+  if (studies.some(({ id }) => id === studyId)) return;
+  throw new Error("The sync service doesn't have this study any more.");
+}
+
 export async function createStudy(creds: SyncCredentials, name: string): Promise<RemoteStudy> {
   const body = JSON.stringify({ name });
   const reply = await request(creds, "createStudy", "/api/studies", { method: "POST", body });
