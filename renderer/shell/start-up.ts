@@ -28,7 +28,7 @@ import {
   views,
   workspace,
 } from "./services";
-import { followSyncConflicts } from "./sync-conflicts";
+import { showSyncToasts } from "./sync-toasts";
 import { checkWhatsNew } from "./whats-new";
 
 /**
@@ -64,7 +64,7 @@ export function startUp(): () => void {
     followNavigation(navigation),
     media.keepLeftRecordings(),
     offerLastWords({ backEnd: api.study, recovery: api.recovery, study, opening }),
-    followSyncConflicts({ backEnd: api.sync, study, opening }),
+    showSyncToasts({ backEnd: api.sync, study, opening }),
     graph.relay.follow(),
     linkIndex.follow(),
     followInstalls(api.library),

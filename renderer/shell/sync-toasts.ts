@@ -8,34 +8,36 @@ import type { Study } from "./study/study";
 /** More of them would cover the window. All copies lie beside their notes. */
 const MOST_SHOWN = 2;
 
-interface SyncConflictsDeps {
+interface SyncToastsDeps {
   backEnd: Pick<Api["sync"], "onEvent">;
   study: Pick<Study, "getState">;
   opening: Pick<Opening, "handleOpenFile">;
 }
 
 /**
- * Tells of notes that two machines have changed: what was written here has just moved into another
- * file. Returns the way to end it.
+ * Tells of notes that two machines have changed, as what was written here has just moved into another
+ * file, and that sync has stopped. Returns the way to end it.
  */
-export function followSyncConflicts({ backEnd, study, opening }: SyncConflictsDeps): () => void {
-  /** The toast of each note, the latest last. Two people who type in one make many copies. */
+export function showSyncToasts({ backEnd, study, opening }: SyncToastsDeps): () => void {
+  /**
+   * The toast of each note, the latest last. Two people who type in one make many copies. What is not
+   * about one note stands under "".
+   */
   const toasts = new Map<string, string>();
 
-  function tell({ studyRoot, path = "", detail = "" }: SyncEvent): void {
+  function tell({ studyRoot, type, path = "", detail = "" }: SyncEvent): void {
     const { root } = study.getState();
     if (!root || !isSamePath(root.path, studyRoot)) return;
     const [eldest] = toasts.keys();
     if (toasts.has(path)) dismiss(path);
     else if (eldest !== undefined && toasts.size >= MOST_SHOWN) dismiss(eldest);
-    const toast = pushToast({
-      kind: "warning",
+    const conflict = {
       message: `Also changed on another machine. Your text is now in “${noteName(detail)}”.`,
-      timeoutMs: 0,
       actionLabel: "Open",
       onAction: () => void opening.handleOpenFile(joinPath(root.path, detail)),
-    });
-    toasts.set(path, toast);
+    };
+    const news = type === "conflict" ? conflict : { message: `Sync has stopped. ${detail}` };
+    toasts.set(path, pushToast({ kind: "warning", timeoutMs: 0, ...news }));
   }
 
   function dismiss(path: string): void {
@@ -44,7 +46,8 @@ export function followSyncConflicts({ backEnd, study, opening }: SyncConflictsDe
   }
 
   const end = backEnd.onEvent((event) => {
-    if (event.type === "conflict") tell(event);
+    if (event.type === "conflict" || event.needsPerson) tell(event);
+    if (event.type === "connected") dismiss(""); // it goes on
   });
   return () => {
     end();

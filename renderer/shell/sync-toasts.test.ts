@@ -3,19 +3,19 @@ import type { SyncEvent } from "../../shared/sync";
 import { Store } from "../stores/store";
 import { subscribeToasts, type Toast } from "../ui/toasts";
 import type { StudyState } from "./study/study";
-import { followSyncConflicts } from "./sync-conflicts";
+import { showSyncToasts } from "./sync-toasts";
 
 let toasts: Toast[] = [];
 subscribeToasts((shown) => {
   toasts = shown;
 });
 
-test("tells of the open study's conflicts, once for each note and never of too many", () => {
+test("tells of the open study's conflicts, once for each note and never of too many, and of a stop", () => {
   const root = { kind: "dir" as const, name: "Study", path: "/Study", createdAt: 0, children: [] };
   const study = new Store<StudyState>({ root, canvases: [], isBusy: false, error: null });
   const handleOpenFile = vi.fn(async () => {});
   let tell = (_event: SyncEvent) => {};
-  const end = followSyncConflicts({
+  const end = showSyncToasts({
     backEnd: {
       onEvent(handler) {
         tell = handler;
@@ -39,6 +39,11 @@ test("tells of the open study's conflicts, once for each note and never of too m
   conflict("Boaz.md", "Boaz (1).md");
   conflict("Topics/Naomi.md", "Topics/Naomi (1).md");
   expect(names()).toEqual(["Boaz (1)", "Naomi (1)"]);
+  tell({ studyRoot: "/Study", type: "error", detail: "fetch failed" });
+  tell({ studyRoot: "/Study", type: "error", detail: "Sign in again.", needsPerson: true });
+  expect(toasts.at(-1)?.message).toBe("Sync has stopped. Sign in again.");
+  tell({ studyRoot: "/Study", type: "connected" });
+  expect(names()).toEqual(["Naomi (1)"]);
   end();
   expect(toasts).toEqual([]);
 });
