@@ -25,6 +25,8 @@ interface ModalProps {
   palette?: PaperPalette;
   /** Lets the panel rise while the window grows dark around it. */
   rises?: boolean;
+  /** Draws it dark in the light window, too. */
+  isDark?: boolean;
   /** Gives the focus to the dialog itself when nothing in it has `data-autofocus`. */
   autoFocus?: boolean;
   dismissOnBackdrop?: boolean;
@@ -47,6 +49,7 @@ function ModalLayer({
   topPad = "22vh",
   palette,
   rises = false,
+  isDark = false,
   autoFocus = false,
   dismissOnBackdrop = true,
   dismissOnEscape = true,
@@ -93,7 +96,7 @@ function ModalLayer({
       onFocus={rememberFocus}
       onMouseDown={closeFromBackdrop}
     >
-      <div className={styles.panel}>
+      <div className={styles.panel} data-theme={isDark ? "dark" : undefined}>
         {palette ? <PaletteContext value={palette}>{children}</PaletteContext> : children}
       </div>
     </div>

@@ -10,6 +10,7 @@ import { AboutPane } from "./AboutPane";
 import { AiPane } from "./AiPane";
 import { SectionHeading, type SelectOption } from "./controls";
 import { HotkeysPane } from "./HotkeysPane";
+import { type RecoveryInputs, RecoveryRow } from "./RecoveryRow";
 import { RowPane } from "./RowPane";
 import styles from "./SettingsModal.module.css";
 import { TranscriptionPane } from "./TranscriptionPane";
@@ -20,6 +21,8 @@ interface SettingsModalProps {
   onClose: () => void;
   /** Asks the person before a model is removed. */
   confirm: ModelModalProps["confirm"];
+  /** For the recovery browser; left out without a study. */
+  recovery?: RecoveryInputs;
 }
 
 /** Where a person sets the program up. There is nothing to save: each change counts at once. */
@@ -39,7 +42,7 @@ export function SettingsModal({ open, ...props }: SettingsModalProps) {
 }
 
 /** Begins on the first pane at each opening. */
-function SettingsPanes({ onClose, confirm }: Omit<SettingsModalProps, "open">) {
+function SettingsPanes({ onClose, ...inputs }: Omit<SettingsModalProps, "open">) {
   const [tab, setTab] = useState<SettingsTab>(TABS[0]);
   const translations = useTranslationChoices();
   const section = SECTION_LABELS[tab.section];
@@ -72,15 +75,26 @@ function SettingsPanes({ onClose, confirm }: Omit<SettingsModalProps, "open">) {
               lede={inSystemWords(tab.lede)}
             />
           )}
-          {drawPane(tab.id, rows, confirm)}
+          {drawPane(tab.id, rows, inputs)}
         </div>
       </div>
     </div>
   );
 }
 
-function drawPane(id: string, rows: ReactNode, confirm: SettingsModalProps["confirm"]): ReactNode {
+function drawPane(
+  id: string,
+  rows: ReactNode,
+  { confirm, recovery }: Pick<SettingsModalProps, "confirm" | "recovery">,
+): ReactNode {
   switch (id) {
+    case "files":
+      return (
+        <>
+          {rows}
+          <RecoveryRow inputs={recovery} />
+        </>
+      );
     case "transcription":
       return <TranscriptionPane confirm={confirm}>{rows}</TranscriptionPane>;
     case "ai":
