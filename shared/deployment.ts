@@ -10,5 +10,6 @@ export const ALLOWED_PACK_HOSTS: readonly string[] = [
 ];
 export const DEFAULT_CATALOG_URL = `https://${ALLOWED_PACK_HOSTS[0]}/packs/catalog.json`;
 
+/** The window posts there by itself, so that server has to answer the browser's preflight request. */
 export const FEEDBACK_URL = "https://feedback.quillmarsh.example/feedback";
 export const FEEDBACK_RECIPIENT = "feedback@quillmarsh.example";

@@ -5,6 +5,7 @@ import type { AddressInfo } from "node:net";
 import { extname, resolve, sep } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { WebSocketServer } from "ws";
+import { FEEDBACK_URL } from "../../shared/deployment";
 import type { ThemeMode } from "../../shared/settings";
 import { keyProtocol, WIRE_PROTOCOL } from "../../shared/wire";
 import { handlersReady } from "./ipc";
@@ -13,10 +14,11 @@ import { connectPage, takeLastWords } from "./windows";
 /** Belongs to every answer: a page elsewhere could lay the program invisibly under its own buttons. */
 export const FRAME_POLICY = "frame-ancestors 'self'";
 
-/** The page loads and asks nothing from elsewhere. */
+/** The page loads nothing from elsewhere, and asks nobody there but who takes its feedback. */
 export const CONTENT_POLICY = [
   FRAME_POLICY,
   "default-src 'self'",
+  `connect-src 'self' ${FEEDBACK_URL}`,
   "script-src 'self' blob:",
   "worker-src 'self' blob:",
   "style-src 'self' 'unsafe-inline'",

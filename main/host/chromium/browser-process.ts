@@ -5,6 +5,7 @@ import { homedir, hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
+import { FEEDBACK_URL } from "../../../shared/deployment";
 import { atomicWriteFile } from "../../frame/atomic-write";
 import { appFolders } from "../../frame/folders";
 import { findBrowser, NO_BROWSER_MESSAGE } from "./browser.mjs";
@@ -111,8 +112,10 @@ function browserFlags(options: BrowserOptions & { profileFolder: string }): stri
     "--use-mock-keychain",
 
     // The browser reports, updates and asks home in many ways, and new versions find new ones. All of
-    // them end at this program's own server, which refuses. The page's address is exempt.
+    // them end at this program's own server, which refuses. The page's address is exempt, and so is
+    // the one that the page sends feedback to.
     `--proxy-server=${new URL(options.address).host}`,
+    `--proxy-bypass-list=${new URL(FEEDBACK_URL).host}`,
     "--disable-background-networking",
 
     // Without the second, a bar in the window complains about the first.
