@@ -2,6 +2,7 @@ import { api } from "../api";
 import { followNoteTyping } from "../assistant/note-typing";
 import { onLastWords } from "../stores/last-words";
 import { followInstalls } from "../stores/pack-changes";
+import { checkWhatsNew, unseenNews } from "../whats-new/news";
 import { connectMenu } from "./commands/menu";
 import { applySlashCommand } from "./commands/slash-commands";
 import { offerLastWords } from "./last-words-offers";
@@ -30,6 +31,7 @@ import {
 } from "./services";
 import { showSyncToasts } from "./sync-toasts";
 import { checkWhatsNew } from "./whats-new";
+import { followUpdates } from "./updates";
 
 /**
  * What the window starts once it has been drawn, in this order; nobody waits for the one before. The
@@ -81,7 +83,11 @@ export function startUp(): () => void {
   endings.push(
     connectMenu({ menu: api.menu, commands, stores: [study, workspace, views.editors] }),
   );
-  void checkWhatsNew(api.app, api.updater).catch(() => {}); // the next start asks again
+  endings.push(followUpdates(api.updater));
+  void checkWhatsNew(api.app, api.updater).then(
+    (news) => unseenNews.setState(news),
+    () => {}, // the next start asks again
+  );
   endings.push(
     api.study.onApplySlashCommand((id) => applySlashCommand(slashCommands, id)),
     assistant.follow(),

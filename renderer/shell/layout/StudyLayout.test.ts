@@ -60,14 +60,17 @@ async function mountLayout(options: LayoutOptions = {}) {
       rightSidebarOpen: false,
     },
   };
-  const { page, setProps } = await mountComponent(() => import("./LayoutStage"), "LayoutStage", {
+  const restarts: true[] = [];
+  const stage = await mountComponent(() => import("./LayoutStage"), "LayoutStage", {
     size: { width, height: 600 },
     props,
     api: {
       study: { readFile: async (path) => `The text of ${path}` },
       settings: { read: async () => ({ ...defaultSettings(), theme }), write: async () => {} },
+      updater: { restartToUpdate: async () => void restarts.push(true) },
     },
   });
+  const { page, setProps, broadcast } = stage;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const boxOf = async (selector: string) => {
     const box = await page.locator(selector).boundingBox();
@@ -87,7 +90,7 @@ async function mountLayout(options: LayoutOptions = {}) {
     return setProps({ ...props, studyRoot: { ...STUDY, children } });
   };
   await page.getByRole("main").waitFor();
-  return { page, button, boxOf, settle, setTopics };
+  return { page, broadcast, button, boxOf, settle, setTopics, restarts };
 }
 
 const LEFT = '[data-tour="notes-library"]';
@@ -239,4 +242,30 @@ test("a focused canvas may have the window for itself", async () => {
   });
   expect(await boxOf(MAIN)).toEqual({ x: 0, y: 0, width: 1280, height: 600 });
   expect(await page.getByRole("tablist").count()).toBe(0);
+});
+
+test("a downloaded update is offered beside the theme, and takes no room from the tabs' buttons", async () => {
+  const { page, broadcast, button, boxOf, restarts } = await mountLayout({ root: SIDE_BY_SIDE });
+  await broadcast("updater:event", { event: "update-available", payload: { version: "2.0.0" } });
+  expect(await button("Update available").count()).toBe(0);
+  await broadcast("updater:event", { event: "update-downloaded", payload: {} });
+  await button("Update available").click();
+  const popover = page.getByRole("dialog", { name: "Update ready" });
+  await popover.getByText("Update new version ready").waitFor();
+  await broadcast("updater:event", { event: "update-downloaded", payload: { version: "2.0.0" } });
+  await popover.getByText("Update 2.0.0 ready").waitFor();
+  const badge = await boxOf('[aria-label="Update available"]');
+  const closePane = await boxOf('[aria-label="Close pane"] >> nth=-1');
+  expect(closePane.x + closePane.width).toBeLessThanOrEqual(badge.x);
+
+  await popover.getByText("2.0.0").click();
+  await page.keyboard.press("Escape");
+  expect(await popover.count()).toBe(0);
+  await button("Update available").click();
+  await page.getByRole("main").click();
+  expect(await popover.count()).toBe(0);
+  await button("Update available").click();
+  await button("Restart now to install").click();
+  await expect.poll(() => restarts).toEqual([true]);
+  expect(await popover.count()).toBe(0);
 });

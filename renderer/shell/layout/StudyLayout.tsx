@@ -12,6 +12,7 @@ import { isCanvasPath, isGraphPath, isMapsPath } from "../../workspace/tab-paths
 import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
+import { downloadedVersion } from "../updates";
 import { Column } from "./Column";
 import { collapsing } from "./collapsing";
 import {
@@ -86,11 +87,12 @@ export function StudyLayout({
   useRoomForNotes(shownWidths, actions.dispatch);
 
   const { allCollapsed, ...generations } = useStore(collapsing);
+  const hasUpdate = useStore(downloadedVersion) !== null;
 
   return (
     <>
       <WorkspaceDnd root={root} onMoveTab={actions.onMoveTab}>
-        <div className={styles.frame}>
+        <div className={styles.frame} data-has-update={hasUpdate || undefined}>
           {!isHeaderHidden && (
             <Header
               root={root}

@@ -1,5 +1,6 @@
 import type { Api } from "../../shared/bridge-contract";
 import { compareVersion } from "../../shared/versions";
+import { Store } from "../stores/store";
 
 /** The changes that the person has not seen yet. */
 export interface News {
@@ -7,6 +8,9 @@ export interface News {
   sinceVersion: string;
   currentVersion: string;
 }
+
+/** They wait here until a study is open and the person has seen them. */
+export const unseenNews = new Store<News | null>(null);
 
 /**
  * Finds out what is new since the version that the person used last; `null` when nothing is. A first
