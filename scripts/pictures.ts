@@ -103,6 +103,13 @@ const SCENES: Record<string, (program: Program) => Promise<void>> = {
     await page.keyboard.type("Ru");
   },
 
+  async "note-from-template"({ page }) {
+    await page.keyboard.press("Escape");
+    await page.keyboard.press("Control+Shift+N");
+    await page.getByRole("dialog", { name: "New note from template" }).waitFor();
+    for (let i = 0; i < 4; i++) await page.keyboard.press("ArrowDown");
+  },
+
   async "selected-words"({ page }) {
     await page.keyboard.press("Escape");
     await page.keyboard.press("Shift+Home");
@@ -202,6 +209,11 @@ const SCENES: Record<string, (program: Program) => Promise<void>> = {
   ...Object.fromEntries(
     TABS.map(({ id, label }) => [`settings-${id}`, ({ page }: Program) => openPane(page, label)]),
   ),
+
+  async recovery({ page }) {
+    await openPane(page, "Files & Folders");
+    await page.getByRole("button", { name: "Open recovery panel…" }).click();
+  },
 };
 
 const README_PICTURE = "first-start-1280x820-dark.png";

@@ -116,7 +116,7 @@ export const BRIDGE_CONTRACT = {
       (parentDir: string, text?: string) => string
     >(),
     createNoteAtPath: request("study:create-note-at-path", "non-empty-string").as<
-      (absolutePath: string) => string
+      (absolutePath: string, text?: string) => string
     >(),
     createNoteSeeded: request(
       "study:create-note-seeded",

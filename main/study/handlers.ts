@@ -70,7 +70,9 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:list-last-words", () => listLastWords());
   createIpcHandler("study:forget-last-words", (_sender, words) => forgetLastWords(words));
   createIpcHandler("study:create-note", (_sender, folder, text) => createNote(folder, text));
-  createIpcHandler("study:create-note-at-path", (_sender, path) => createNoteAtPath(path));
+  createIpcHandler("study:create-note-at-path", (_sender, path, text) =>
+    createNoteAtPath(path, text),
+  );
   createIpcHandler("study:create-note-seeded", (_sender, folder, name, body) =>
     createNoteSeeded(folder, name, body),
   );

@@ -71,14 +71,14 @@ export async function createNoteSeeded(
   return path;
 }
 
-/** Makes an empty note or canvas at the path, or beside it under a numbered name. */
-export async function createNoteAtPath(absolutePath: string): Promise<string> {
+/** Makes a note or canvas at the path, or beside it under a numbered name. */
+export async function createNoteAtPath(absolutePath: string, text = ""): Promise<string> {
   const name = basename(absolutePath);
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
   const folder = dirname(absolutePath);
   await mkdir(folder, { recursive: true });
   const path = await createUnderFreeName(folder, numberedNames(...splitName(name)), (path) =>
-    inTurn(path, () => createText(path, "")),
+    inTurn(path, () => createText(path, text)),
   );
   if (path === null) throw new Error("Could not find an available filename");
   return path;

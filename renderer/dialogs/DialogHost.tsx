@@ -2,7 +2,9 @@ import { memo, useEffect, useMemo } from "react";
 import type { InstalledPack } from "../../shared/library";
 import { flattenStudyFiles } from "../../shared/links/note-index";
 import type { StudyTreeNode } from "../../shared/study";
+import type { RecoveryInputs } from "../settings/RecoveryRow";
 import { useStore } from "../stores/store";
+import type { TemplateNote } from "../templates/templates";
 import type { AppCommand } from "../ui/app-command";
 import { loadLate } from "../workspace/panes/load-late";
 import { AttachmentPicker } from "./AttachmentPickerModal";
@@ -27,6 +29,14 @@ const LibraryModal = loadLate(() =>
   import("../packs/LibraryModal").then((module) => module.LibraryModal),
 );
 
+const TemplateModal = loadLate(() =>
+  import("../templates/TemplateModal").then((module) => module.TemplateModal),
+);
+
+const FeedbackModal = loadLate(() =>
+  import("../feedback/FeedbackModal").then((module) => module.FeedbackModal),
+);
+
 interface DialogHostProps {
   dialogs: Dialogs;
   commands: readonly AppCommand[];
@@ -36,6 +46,10 @@ interface DialogHostProps {
   onOpenFile: (path: string) => void;
   /** Removes a pack with what it has brought. */
   onRemovePack: (pack: InstalledPack) => Promise<void>;
+  /** Makes a note from a template, and closes the dialog if that succeeds. */
+  onCreateFromTemplate: (note: TemplateNote) => Promise<void>;
+  /** What the recovery browser follows. */
+  recovery?: Omit<RecoveryInputs, "studyPath">;
 }
 
 /** Every dialog that the window can open while it shows a study. */
@@ -45,11 +59,15 @@ export const DialogHost = memo(function DialogHost({
   studyRoot,
   onOpenFile,
   onRemovePack,
+  onCreateFromTemplate,
+  recovery,
 }: DialogHostProps) {
   const files = useMemo(() => flattenStudyFiles(studyRoot), [studyRoot]);
   const finder = useStore(dialogs.finder);
   const isSettingsOpen = useStore(dialogs.settings);
   const library = useStore(dialogs.library);
+  const isTemplatesOpen = useStore(dialogs.templates);
+  const isFeedbackOpen = useStore(dialogs.feedback);
   const name = useStore(dialogs.name);
   const confirmation = useStore(dialogs.confirmation);
   const note = useStore(dialogs.note);
@@ -87,8 +105,17 @@ export const DialogHost = memo(function DialogHost({
         />
       )}
       {isSettingsOpen && (
-        <SettingsModal open onClose={dialogs.closeSettings} confirm={dialogs.confirmation.ask} />
+        <SettingsModal
+          open
+          onClose={dialogs.closeSettings}
+          confirm={dialogs.confirmation.ask}
+          recovery={recovery && { ...recovery, studyPath: studyRoot.path }}
+        />
       )}
+      {isTemplatesOpen && (
+        <TemplateModal open onClose={dialogs.closeTemplates} onCreate={onCreateFromTemplate} />
+      )}
+      {isFeedbackOpen && <FeedbackModal open onClose={dialogs.closeFeedback} />}
       <QuickSwitcher
         open={note !== null}
         files={otherFiles}

@@ -95,6 +95,7 @@ export function DialogStage({ fileCount, onDone }: DialogStageProps) {
         studyRoot={studyRoot}
         onOpenFile={(path) => onDone?.(`opened ${path}`)}
         onRemovePack={async () => {}}
+        onCreateFromTemplate={async ({ filename }) => onDone?.(`created ${filename}`)}
       />
     </>
   );

@@ -25,6 +25,8 @@ export class Dialogs {
   /** Whether they are open. */
   readonly settings = new Store(false);
   readonly library = new Store<LibraryDialog | null>(null);
+  readonly templates = new Store(false);
+  readonly feedback = new Store(false);
   readonly name = new PersonRequest<NameQuestion, string>();
   readonly confirmation = new PersonRequest<Confirmation, true>();
   /** A note of the study, picked in the switcher. */
@@ -54,6 +56,14 @@ export class Dialogs {
     if (library) this.library.setState({ ...library, isOpen: false });
   };
 
+  openTemplates = (): void => this.templates.setState(true);
+
+  closeTemplates = (): void => this.templates.setState(false);
+
+  openFeedback = (): void => this.feedback.setState(true);
+
+  closeFeedback = (): void => this.feedback.setState(false);
+
   /** Closes a finder. What it has opened in its own place stays. */
   closeFinder = (finder: Finder): void => {
     if (this.finder.getState() === finder) this.finder.setState(null);
@@ -63,6 +73,8 @@ export class Dialogs {
   cancelQuestions = (): void => {
     this.closeSettings();
     this.library.setState(null);
+    this.closeTemplates();
+    this.closeFeedback();
     this.name.answer(null);
     this.confirmation.answer(null);
     this.note.answer(null);

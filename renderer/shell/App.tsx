@@ -4,12 +4,14 @@ import { useSearchedTranslation } from "../scripture/search/useSearchedTranslati
 import { loadSettings } from "../stores/settings";
 import { useStore } from "../stores/store";
 import { APP_VERSION } from "../ui/version";
+import { UnseenNews } from "../whats-new/UnseenNews";
 import { useGlobalShortcuts } from "./commands/useGlobalShortcuts";
 import { StudyLayout } from "./layout/StudyLayout";
 import {
   bible,
   canvasActions,
   commands,
+  createFromTemplate,
   dialogs,
   fileOrder,
   layoutActions,
@@ -18,6 +20,7 @@ import {
   openStarterStudy,
   paneInputs,
   recents,
+  recovery,
   removePack,
   rightSidebars,
   study,
@@ -90,7 +93,10 @@ export function App() {
         studyRoot={shownRoot}
         onOpenFile={openFoundFile}
         onRemovePack={removePack}
+        onCreateFromTemplate={createFromTemplate}
+        recovery={recovery}
       />
+      <UnseenNews />
       <VerseFiling verses={bible.verses} studyNotes={studyNotes} />
     </>
   );

@@ -12,6 +12,7 @@ import { searchRequest } from "../sidebar/search-request";
 import { leaveField, onLastWords } from "../stores/last-words";
 import { changeSettings, currentSettings, loadSettings } from "../stores/settings";
 import { Store } from "../stores/store";
+import type { TemplateNote } from "../templates/templates";
 import { copyToClipboard } from "../ui/clipboard";
 import { pushToast } from "../ui/toasts";
 import { findPageFocus } from "../ui/top-layer";
@@ -228,6 +229,13 @@ export const slashCommands = createSlashCommands({
 });
 
 export const removePack = createPackRemoval({ backEnd: api, notes, study });
+
+export async function createFromTemplate(note: TemplateNote): Promise<void> {
+  if (await files.handleCreateFromTemplate(note)) dialogs.closeTemplates();
+}
+
+/** What the recovery browser needs. */
+export const recovery = { workspace, notes };
 
 /** Opens a note that was found by typing, which goes on there. */
 export async function openFoundFile(path: string): Promise<void> {

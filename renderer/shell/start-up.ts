@@ -30,7 +30,6 @@ import {
   workspace,
 } from "./services";
 import { showSyncToasts } from "./sync-toasts";
-import { checkWhatsNew } from "./whats-new";
 import { followUpdates } from "./updates";
 
 /**

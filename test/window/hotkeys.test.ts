@@ -154,6 +154,13 @@ test("each key that the window names does what stands beside it", async () => {
       beside: ["Create new note", "New Note", "New note"],
       done: () => newNote.waitFor(),
     },
+    "Ctrl+Shift+N": {
+      beside: ["Insert template…"],
+      async done() {
+        await page.getByRole("dialog", { name: "New note from template" }).waitFor();
+        await keyboard.press("Escape");
+      },
+    },
     "Ctrl+W": {
       beside: ["Close Tab"],
       done: () => newNote.waitFor({ state: "detached" }),

@@ -4,8 +4,9 @@ import { buildPlaceSeed, PLACE_NOTES_FOLDER, placeNotePath } from "../../atlas/p
 import type { Place } from "../../atlas/places";
 import type { NoteViews } from "../../note-pane/note-views";
 import { canNameNote } from "../../notes/note-names";
+import type { TemplateNote } from "../../templates/templates";
 import { errorText } from "../../ui/error-text";
-import { tryWithToast } from "../../ui/toasts";
+import { pushToast, tryWithToast } from "../../ui/toasts";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
@@ -76,6 +77,23 @@ export function createFiles(deps: FilesDeps) {
 
     /** The same with that name, or one close to it. */
     handleCreateNamedNote: (name: string): Promise<void> => createNote(undefined, name),
+
+    /** Makes a note of a template at the study's root and opens it. Resolves whether that went well. */
+    async handleCreateFromTemplate({ filename, content }: TemplateNote): Promise<boolean> {
+      const { root } = study.getState();
+      if (!root) return false;
+      const wanted = joinPath(root.path, filename);
+      const isCreated = await tryWithToast(
+        async () => {
+          const path = await openNewNote(() => backEnd.createNoteAtPath(wanted, content));
+          if (path !== null) views.startWriting(path);
+          pushToast({ kind: "success", message: `Created ${filename}` });
+          return true;
+        },
+        { context: "App.create-from-template" },
+      );
+      return isCreated === true;
+    },
 
     /** Makes the note that a link in the study leads to, and opens it. */
     async handleCreateNoteFromLink(link: string): Promise<void> {

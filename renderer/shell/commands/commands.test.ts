@@ -30,6 +30,7 @@ function openMenu() {
       openSwitcher: note("switcher"),
       openSettings: note("settings"),
       openLibrary: note("library"),
+      openTemplates: note("templates"),
     },
     files: { handleCreateNote: note("new note") },
     fileActions: {
@@ -122,6 +123,10 @@ test("a pinned tab can't be closed", () => {
 
 test("the palette lists the commands that do something, in their order", () => {
   const ids = openMenu().commands.listed.map(({ id }) => id);
-  expect(ids.slice(0, 3)).toEqual(["palette:quick-switcher", "vault:new-note", "vault:new-folder"]);
+  expect(ids.slice(0, 3)).toEqual([
+    "palette:quick-switcher",
+    "vault:new-note",
+    "vault:new-from-template",
+  ]);
   expect(ids).not.toContain("view:show-search"); // its panel is missing here
 });
