@@ -57,6 +57,19 @@ test.each<[string, Slide, unknown[][]]>([
   expect(listBoxes(parts.get("ppt/slides/slide1.xml"))).toEqual(boxes);
 });
 
+test("a passage gets smaller by the room that its letters take", async () => {
+  const slides = ["w", "神"].map((letter): Slide => {
+    return { kind: "verse", text: letter.repeat(300), ref: "Ruth 1:1" };
+  });
+  const parts = await write(slides);
+  const sizes = [1, 2].map((place) => {
+    const [[, , , , text = ""] = []] = listBoxes(parts.get(`ppt/slides/slide${place}.xml`));
+    return Number.parseInt(`${text}`, 10);
+  });
+  expect(sizes[0]).toBe(32);
+  expect(sizes[1]).toBeLessThan(28);
+});
+
 test("a long passage gets smaller, and what XML can't hold is left out", async () => {
   const verse = "And he said\u0001 unto them.\ud800 ";
   const parts = await write(

@@ -15,6 +15,8 @@ const POINTS_IN_INCH = 72;
 /** Of the size of the type: what a character of both typefaces takes on the average, and a line. */
 const CHAR_WIDTH = 0.53;
 const LINE_HEIGHT = 1.2;
+/** A character of these takes twice as much. */
+const WIDE_RE = /[\p{Script=Han}\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]/gu;
 /** What the box keeps free at either side, in inches. */
 const BOX_MARGIN = 0.1;
 const SMALLEST_SCALE = 0.25;
@@ -155,7 +157,8 @@ function findScale(lines: readonly TextLine[], width: number, height: number): n
   const heightAt = (scale: number) =>
     lines.reduce((sum, { text, size, paraSpaceAfter = 0 }) => {
       const charsInLine = lineWidth / (size * scale * CHAR_WIDTH);
-      const lineCount = Math.max(Math.ceil(text.length / charsInLine), 1);
+      const charCount = text.length + (text.match(WIDE_RE)?.length ?? 0);
+      const lineCount = Math.max(Math.ceil(charCount / charsInLine), 1);
       return sum + lineCount * size * scale * LINE_HEIGHT + paraSpaceAfter;
     }, 0);
   let scale = 1;

@@ -86,13 +86,20 @@ export function parseSlides(
     } else if (trimmed === "") {
       i++;
     } else {
-      const text = [line, ...takeWhile(lines, i + 1, isParagraphGoingOn)];
-      openSection().paragraphs.push(stripInlineMarkdown(text.join(" ").trim()));
-      i += text.length;
+      const paragraph = [line, ...takeWhile(lines, i + 1, isParagraphGoingOn)];
+      i += paragraph.length;
+      const text = stripInlineMarkdown(paragraph.join(" ").trim());
+      if (text) openSection().paragraphs.push(text); // a picture alone would be a slide without words
     }
   }
   closeSection();
   return paginateLongSections(slides);
+}
+
+/** The place, from 0, of the slide on which a line of a note stands. A heading stands on its first. */
+export function findSlide(content: string, line: number): number {
+  const textSoFar = content.split("\n", line + 1).join("\n");
+  return Math.max(parseSlides(textSoFar, "").length - 1, 0);
 }
 
 function emptySection(): SectionSlide {
