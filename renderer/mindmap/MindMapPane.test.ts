@@ -29,6 +29,10 @@ test("shows what the cleaner leaves, follows links, and zooms there and back", a
   const readScale = () =>
     map.evaluate((svg) => /scale\(([\d.]+)/.exec(svg.querySelector("g")?.outerHTML ?? "")?.[1]);
   await page.waitForTimeout(500); // until it fits
+  const first = Number(await readScale());
+  await page.setViewportSize({ width: 300, height: 300 });
+  await expect.poll(async () => Number(await readScale())).toBeLessThan(first / 1.5);
+  await page.waitForTimeout(500);
   const scale = Number(await readScale());
   for (const name of ["Zoom in", "Zoom in"]) await page.getByRole("button", { name }).click();
   await expect.poll(async () => Number(await readScale()) / scale).toBeCloseTo(1.25 ** 2, 3);

@@ -5,22 +5,24 @@ import {
   type MouseEvent,
   type Ref,
   useEffect,
+  useImperativeHandle,
   useMemo,
   useRef,
 } from "react";
+import { parseFrontmatter } from "../../shared/front-matter";
 import { OUTSIDE_ADDRESS_RE } from "../reading/page-blocks";
+import type { PageHandle } from "../reading/ReadingView";
 import { type IconProps, LineIcon } from "../ui/icons";
 import { useResolvedTheme } from "../ui/useResolvedTheme";
 import { buildColorFn } from "./branch-colors";
 import { sanitizeTree } from "./clean-labels";
 import styles from "./MindMapPane.module.css";
 import { buildTree, prepareMarkdown } from "./mind-map-tree";
+import { showHeading, VIEW_MARGIN } from "./show-heading";
 
 const ZOOM_IN_FACTOR = 1.25;
 const ZOOM_OUT_FACTOR = 0.8;
 const ICON_SIZE = 15;
-/** Round what the keys have come to, in px. */
-const FOCUS_MARGIN = { left: 24, right: 24, top: 24, bottom: 24 };
 
 const MAP_OPTIONS = {
   maxWidth: 320,
@@ -34,8 +36,7 @@ interface MindMapPaneProps {
   /** The note's text as of the last pause in typing. */
   content: string;
   onOpenWikilink: (target: string, options: { newTab: boolean }) => void;
-  /** Takes the keyboard's focus. */
-  ref?: Ref<HTMLElement>;
+  ref?: Ref<PageHandle>;
 }
 
 /** The headings and list items of a note as a tree. */
@@ -43,11 +44,21 @@ export function MindMapPane({ content, onOpenWikilink, ref }: MindMapPaneProps) 
   const markdown = useMemo(() => prepareMarkdown(content), [content]);
   const surfaceRef = useRef<SVGSVGElement>(null);
   const mapRef = useRef<Markmap | null>(null);
+  /** Whether the person has chosen what is to be seen. Until then all of it is, in a smaller pane, too. */
+  const isMovedRef = useRef(false);
   useEffect(() => {
     if (!surfaceRef.current) return;
     const map = new Markmap(surfaceRef.current, MAP_OPTIONS);
     mapRef.current = map;
+    map.zoom.on("zoom.person", ({ sourceEvent }) => {
+      if (sourceEvent) isMovedRef.current = true;
+    });
+    const observer = new ResizeObserver(() => {
+      if (!isMovedRef.current) void map.fit();
+    });
+    observer.observe(surfaceRef.current);
     return () => {
+      observer.disconnect();
       map.destroy();
       mapRef.current = null;
     };
@@ -56,6 +67,7 @@ export function MindMapPane({ content, onOpenWikilink, ref }: MindMapPaneProps) 
     const map = mapRef.current;
     const tree = buildTree(markdown);
     sanitizeTree(tree);
+    isMovedRef.current = false;
     void map?.setData(tree, { color: buildColorFn() }).then(() => map.fit());
     openRingsToKeys(surfaceRef.current);
   }, [markdown]);
@@ -67,6 +79,21 @@ export function MindMapPane({ content, onOpenWikilink, ref }: MindMapPaneProps) 
     drawnTheme.current = theme;
     void mapRef.current?.renderData(); // the root's colour is read from the page
   }, [theme]);
+
+  const paneRef = useRef<HTMLElement>(null);
+  useImperativeHandle(ref, () => {
+    const focus = () => paneRef.current?.focus();
+    return {
+      focus,
+      scrollToLine(line) {
+        const properties = content.slice(0, parseFrontmatter(content).end);
+        const lineInBody = line - (properties.split("\n").length - 1);
+        const map = mapRef.current;
+        if (map) void showHeading(map, lineInBody).then(() => openRingsToKeys(surfaceRef.current));
+        focus();
+      },
+    };
+  }, [content]);
 
   function followLink(event: MouseEvent): void {
     const link = (event.target as Element).closest("a");
@@ -92,22 +119,29 @@ export function MindMapPane({ content, onOpenWikilink, ref }: MindMapPaneProps) 
   /** Brings what the Tab key has come to into view. */
   function showFocused({ target }: FocusEvent): void {
     const node = target.matches(":focus-visible") && target.closest(".markmap-node");
-    if (node) void mapRef.current?.ensureVisible(Reflect.get(node, "__data__"), FOCUS_MARGIN);
+    if (node) void mapRef.current?.ensureVisible(Reflect.get(node, "__data__"), VIEW_MARGIN);
   }
 
   const lastMoveRef = useRef<Promise<unknown>>(Promise.resolve());
   /** Begins when the last move is over, or two quick presses would zoom less than two slow ones. */
   function moveMap(move: (map: Markmap) => Promise<void>): void {
+    isMovedRef.current = true;
     lastMoveRef.current = lastMoveRef.current.then(() => mapRef.current && move(mapRef.current));
   }
   const zoomButtons = [
     { label: "Zoom in", Icon: ZoomInIcon, move: (map: Markmap) => map.rescale(ZOOM_IN_FACTOR) },
     { label: "Zoom out", Icon: ZoomOutIcon, move: (map: Markmap) => map.rescale(ZOOM_OUT_FACTOR) },
-    { label: "Fit to screen", Icon: FitIcon, move: (map: Markmap) => map.fit() },
+    {
+      ...{ label: "Fit to screen", Icon: FitIcon },
+      move(map: Markmap) {
+        isMovedRef.current = false;
+        return map.fit();
+      },
+    },
   ];
   return (
     <section
-      ref={ref}
+      ref={paneRef}
       className={styles.pane}
       aria-label="Mind map"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keys go on here

@@ -38,6 +38,7 @@ test.each<[string, string, Sketch]>([
     link("a &quot;b&quot;", "&lt;i&gt; &amp; &quot;c&quot;"),
   ],
   ["code as written", "# `[[a]]` [[b]] \\[[c]]", `<code>[[a]]</code> ${link("b")} [[c]]`],
+  ["a line full of marks as written", `# ${"*a".repeat(2000)}*`, `${"*a".repeat(2000)}*`],
   ["no embed", "# a ![[photo.png]]", "a "],
 ])("draws %s", (_name, markdown, tree) => {
   expect(sketch(buildTree(markdown))).toEqual(tree);

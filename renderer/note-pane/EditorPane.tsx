@@ -107,26 +107,21 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
     },
     [views, groupId],
   );
+  /** Map and slides may be fetched first, and take the focus when they are there. */
+  const isFocusAwaited = useRef(false);
   const takePage = useCallback(
     (page: PageHandle | null) => {
       pageRef.current = page;
       views.registerPage(groupId, page);
+      if (isFocusAwaited.current) page?.focus();
+      isFocusAwaited.current = false;
     },
     [views, groupId],
   );
 
-  /** The map or the slides. They may be fetched first, and take the focus when they are there. */
-  const pictureRef = useRef<HTMLElement>(null);
-  const isFocusAwaited = useRef(false);
-  const takePicture = useCallback((picture: HTMLElement | null) => {
-    pictureRef.current = picture;
-    if (picture && isFocusAwaited.current) picture.focus();
-    isFocusAwaited.current = false;
-  }, []);
-
   const shownView = isEditing(mode) ? "editor" : mode;
   const focusText = useCallback(() => {
-    const view = editorRef.current ?? pageRef.current ?? pictureRef.current;
+    const view = editorRef.current ?? pageRef.current;
     view?.focus();
     isFocusAwaited.current = view === null;
   }, []);
@@ -196,9 +191,9 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
           />
         )}
         {shownView === "mindmap" && (
-          <MindMapPane ref={takePicture} content={text} onOpenWikilink={openWikilink} />
+          <MindMapPane ref={takePage} content={text} onOpenWikilink={openWikilink} />
         )}
-        {shownView === "slides" && <SlidesPane ref={takePicture} filePath={path} content={text} />}
+        {shownView === "slides" && <SlidesPane ref={takePage} filePath={path} content={text} />}
         {shownView === "editor" && (
           <Editor
             ref={takeEditor}

@@ -29,7 +29,7 @@ export class NoteViews {
   readonly focusRequest = new Store<NoteFocusRequest | null>(null);
   /** The editors on the screen, by the tab group that shows each. */
   readonly editors = new Store<ReadonlyMap<string, EditorHandle>>(new Map());
-  /** The pages to read, likewise. */
+  /** The pages, maps and slides, likewise. */
   #pages = new Map<string, PageHandle>();
   #hasChosenMode = false;
   #lastTakenId = 0;
@@ -89,7 +89,7 @@ export class NoteViews {
     this.editors.setState(editors);
   };
 
-  /** Names the page to read that a group shows, or `null` when it goes. */
+  /** Names the page, map or slides that a group shows, or `null` when they go. */
   registerPage = (groupId: string, page: PageHandle | null): void => {
     if (page) this.#pages.set(groupId, page);
     else this.#pages.delete(groupId);

@@ -26,9 +26,9 @@ import {
   stripPageMarkers,
 } from "./text-filters";
 
-/** What the window can do with a note that is read. */
+/** What the window can do with a note that is only shown, as a page, a map or slides. */
 export interface PageHandle {
-  /** Brings a line of the note, counted from 0, to the upper edge. The keys go on there. */
+  /** Shows what stands in a line of the note, counted from 0. The keys go on there. */
   scrollToLine(line: number): void;
   focus(): void;
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { KEPT_ABOVE_PAGE } from "./above-page";
+import { KEPT_ABOVE_PAGE } from "../ui/above-page";
 import styles from "./FloatingActionBarAnchor.module.css";
 import { type AnchorRect, placeActionBar } from "./placement";
 

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import type { TranslationInfo } from "../../shared/bible/records";
-import { KEPT_ABOVE_PAGE } from "./above-page";
+import { KEPT_ABOVE_PAGE } from "../ui/above-page";
 import { CheckIcon, ChevronDownIcon } from "./icons";
 import { placeBelowButton } from "./placement";
 import styles from "./TranslationPicker.module.css";

@@ -8,7 +8,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import type { VerseMention } from "../notes/verse-backlinks";
-import { isPageCovered, KEPT_ABOVE_PAGE } from "./above-page";
+import { isPageCovered, KEPT_ABOVE_PAGE } from "../ui/above-page";
 import { placeBesideBadge } from "./placement";
 import { returnFocus, useDismiss } from "./use-dismiss";
 import styles from "./VerseMarginDot.module.css";

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
+import { isPageCovered } from "../ui/above-page";
 import { isTextField } from "../ui/text-field";
 import { dropRepeats } from "../ui/top-layer";
-import { isPageCovered } from "./above-page";
 import type { BoundVerseActions } from "./verse-actions";
 
 interface VerseKeyActions extends BoundVerseActions {

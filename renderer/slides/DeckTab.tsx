@@ -1,6 +1,7 @@
 import { useRef } from "react";
 import type { FileReadResult } from "../../shared/study";
 import type { TabPath } from "../../shared/workspace";
+import type { PageHandle } from "../reading/ReadingView";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import { useWantedFocus } from "../workspace/panes/useWantedFocus";
 import { parseDeckPath } from "../workspace/tab-paths";
@@ -17,9 +18,16 @@ export interface DeckInputs {
 
 export function DeckTab({ path, inputs }: { path: TabPath; inputs: DeckInputs }) {
   const deck = inputs.resolveDeck(path);
-  const slidesRef = useRef<HTMLElement>(null);
-  useWantedFocus(slidesRef, () => slidesRef.current?.focus());
-  if (deck) return <SlidesPane ref={slidesRef} deck={deck} readNotes={inputs.readNotes} />;
+  const slidesRef = useRef<PageHandle>(null);
+  const areaRef = useRef<HTMLDivElement>(null);
+  useWantedFocus(areaRef, () => slidesRef.current?.focus());
+  if (deck) {
+    return (
+      <div ref={areaRef} style={{ display: "contents" }}>
+        <SlidesPane ref={slidesRef} deck={deck} readNotes={inputs.readNotes} />
+      </div>
+    );
+  }
   const title = parseDeckPath(path)?.title;
   return (
     <PaneMessage>

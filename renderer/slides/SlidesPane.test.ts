@@ -41,6 +41,8 @@ test("the keys lead through all shows, and leave alone what is meant for others"
   expect(await places()).toEqual(["2", "1"]);
   await setProps({ ...props, content: "# One\n# Two" });
   await expect.poll(places).toEqual(["1", "1"]);
+  await setProps(props); // as many as before, but the place is gone
+  await page.getByText("1 / 3").first().waitFor();
 });
 
 test("a late answer for another deck neither shows nor ends the waiting", async () => {

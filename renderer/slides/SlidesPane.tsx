@@ -3,13 +3,15 @@ import {
   type Ref,
   useEffect,
   useEffectEvent,
+  useImperativeHandle,
   useMemo,
   useRef,
   useState,
 } from "react";
 import { noteName } from "../../shared/paths";
 import type { FileReadResult } from "../../shared/study";
-import { isPageCovered } from "../scripture/above-page";
+import type { PageHandle } from "../reading/ReadingView";
+import { isPageCovered } from "../ui/above-page";
 import { useIsUnderDock } from "../ui/dock-ground";
 import { isTextField } from "../ui/text-field";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
@@ -17,37 +19,53 @@ import { composeDeck, type SlideDeck } from "./deck";
 import { SlideContent } from "./SlideContent";
 import styles from "./SlidesPane.module.css";
 import { saveSlides } from "./save-slides";
-import { parseSlides, type Slide } from "./slides";
+import { findSlide, parseSlides, type Slide } from "./slides";
 
 interface NoteSlidesProps {
   filePath: string;
   /** The note's text as of the last pause in typing. */
   content: string;
-  /** Takes the keyboard's focus. */
-  ref?: Ref<HTMLElement>;
 }
 
 interface DeckSlidesProps {
   deck: SlideDeck;
   /** Reads notes with all that has been typed in them. */
   readNotes: (paths: string[]) => Promise<FileReadResult[]>;
-  ref?: Ref<HTMLElement>;
 }
 
+type SlidesPaneProps = (NoteSlidesProps | DeckSlidesProps) & { ref?: Ref<PageHandle> };
+
 /** A note as slides, or a deck of several. */
-export function SlidesPane({ ref, ...props }: NoteSlidesProps | DeckSlidesProps) {
+export function SlidesPane({ ref, ...props }: SlidesPaneProps) {
+  const paneRef = useRef<HTMLElement>(null);
+  const showRef = useRef<SlideShowHandle>(null);
+  const text = "deck" in props ? null : props.content;
+  useImperativeHandle(ref, () => {
+    const focus = () => paneRef.current?.focus();
+    return {
+      focus,
+      scrollToLine(line) {
+        if (text !== null) showRef.current?.goTo(findSlide(text, line));
+        focus();
+      },
+    };
+  }, [text]);
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keys go on here
-    <section ref={ref} className={styles.pane} aria-label="Slides" tabIndex={0}>
-      {"deck" in props ? <DeckSlides {...props} /> : <NoteSlides {...props} />}
+    <section ref={paneRef} className={styles.pane} aria-label="Slides" tabIndex={0}>
+      {"deck" in props ? <DeckSlides {...props} /> : <NoteSlides {...props} showRef={showRef} />}
     </section>
   );
 }
 
-function NoteSlides({ filePath, content }: NoteSlidesProps) {
+function NoteSlides({
+  filePath,
+  content,
+  showRef,
+}: NoteSlidesProps & { showRef: Ref<SlideShowHandle> }) {
   const name = noteName(filePath) || "Untitled";
   const slides = useMemo(() => parseSlides(content, name), [content, name]);
-  return <SlideShow source={filePath} slides={slides} name={name} />;
+  return <SlideShow ref={showRef} source={filePath} slides={slides} name={name} />;
 }
 
 function DeckSlides({ deck, readNotes }: DeckSlidesProps) {
@@ -80,7 +98,13 @@ function DeckSlides({ deck, readNotes }: DeckSlidesProps) {
   return <SlideShow source={deck.id} slides={slides} name={deck.title} />;
 }
 
+interface SlideShowHandle {
+  /** Shows a slide, counted from 0. */
+  goTo(index: number): void;
+}
+
 interface SlideShowProps {
+  ref?: Ref<SlideShowHandle>;
   /** Tells one show from another. */
   source: string;
   slides: readonly Slide[];
@@ -88,8 +112,9 @@ interface SlideShowProps {
   name: string;
 }
 
-function SlideShow({ source, slides, name }: SlideShowProps) {
+function SlideShow({ ref, source, slides, name }: SlideShowProps) {
   const { current, goTo } = useCurrentSlide(source, slides.length);
+  useImperativeHandle(ref, () => ({ goTo }));
   const [isExporting, setIsExporting] = useState(false);
   useSlideKeys((step) => goTo(current + step));
   const pillPlaceRef = useRef<HTMLDivElement>(null);
@@ -152,10 +177,10 @@ function SlideShow({ source, slides, name }: SlideShowProps) {
 function useCurrentSlide(source: string, count: number) {
   const show = `${count} ${source}`;
   const [place, setPlace] = useState({ show, index: 0 });
-  const current = place.show === show ? Math.min(place.index, count - 1) : 0;
+  if (place.show !== show) setPlace({ show, index: 0 });
   const goTo = (index: number) =>
     setPlace({ show, index: Math.min(Math.max(index, 0), count - 1) });
-  return { current, goTo };
+  return { current: place.show === show ? place.index : 0, goTo };
 }
 
 /** What each show on the screen does with a step: one key leads through all of them. */

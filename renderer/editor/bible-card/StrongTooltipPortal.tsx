@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { createPortal } from "react-dom";
 import type { LexiconEntry } from "../../../shared/lexicon";
-import { KEPT_ABOVE_PAGE } from "../../scripture/above-page";
+import { KEPT_ABOVE_PAGE } from "../../ui/above-page";
 import { placeTooltip } from "./placement";
 import styles from "./StrongTooltipPortal.module.css";
 
