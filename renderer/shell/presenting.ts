@@ -1,5 +1,5 @@
 import type { Api } from "../../shared/bridge-contract";
-import { basename, isWithin, noteName, stripMarkdownExt } from "../../shared/paths";
+import { basename, isWithin, noteName } from "../../shared/paths";
 import type { FileOrder, StudyTreeNode } from "../../shared/study";
 import type { TabPath } from "../../shared/workspace";
 import type { Dialogs } from "../dialogs/dialogs";
@@ -10,6 +10,7 @@ import type { DeckInputs } from "../slides/DeckTab";
 import type { DeckNote, SlideDeck } from "../slides/deck";
 import type { Store } from "../stores/store";
 import { pushToast } from "../ui/toasts";
+import type { TabMove } from "../workspace/moved-tabs";
 import { isSpecialPath, makeDeckPath, parseDeckPath } from "../workspace/tab-paths";
 import type { Workspace } from "../workspace/workspace";
 import type { Opening } from "./actions/opening";
@@ -75,14 +76,18 @@ export function createPresenting(deps: PresentingDeps) {
       return;
     }
     const subtitle = `Topic · ${countNotes(members.length)}`;
-    await openComposedDeck(basename(topicPath) || "Topic", subtitle, members.map(toDeckNote));
+    await openComposedDeck(
+      basename(topicPath) || "Topic",
+      subtitle,
+      members.map(({ path }) => toDeckNote(path)),
+    );
   }
 
   /** Has the person tick notes, and shows them in the order of the ticks. */
   async function handleComposeDeck(): Promise<void> {
     const paths = (await dialogs.deckNotes.ask(true)) ?? [];
     if (paths.length === 0) return;
-    const deckNotes = paths.map((path) => ({ path, name: noteName(path) }));
+    const deckNotes = paths.map(toDeckNote);
     const [first, ...others] = deckNotes;
     if (first && others.length === 0) await openComposedDeck(first.name, undefined, deckNotes);
     else await openComposedDeck("Untitled deck", countNotes(deckNotes.length), deckNotes);
@@ -98,6 +103,14 @@ export function createPresenting(deps: PresentingDeps) {
 
   return {
     deckInputs,
+
+    /** Decks find their notes under new names. A show that is on goes on with what it has read. */
+    followMove(move: TabMove): void {
+      for (const note of Array.from(decks.values()).flatMap(({ notes }) => notes)) {
+        const path = move(note.path);
+        if (path !== null && path !== note.path) Object.assign(note, toDeckNote(path));
+      }
+    },
     handleOpenTopicAsDeck,
     handleComposeDeck,
 
@@ -157,8 +170,8 @@ export function sortTopicNotes(
   return members.sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-function toDeckNote({ path, name }: StudyTreeNode): DeckNote {
-  return { path, name: stripMarkdownExt(name) };
+function toDeckNote(path: string): DeckNote {
+  return { path, name: noteName(path) };
 }
 
 function countNotes(count: number): string {

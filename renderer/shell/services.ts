@@ -55,7 +55,10 @@ export const workspace = new Workspace();
 export const notes = new OpenNotes(api.study, workspace, {
   onSaveSuccess: (path, text) => studyNotes.noteSaved(path, text),
   onTextChange: (path, text) => studyNotes.noteTyped(path, text),
-  onFilesMoved: (move) => canvases.follow(move),
+  onFilesMoved(move) {
+    canvases.follow(move);
+    presenting.followMove(move);
+  },
 });
 const canvases = new OpenCanvases(api.study, workspace, {
   runInTurn: notes.runBetweenSaves,

@@ -65,7 +65,19 @@ test("a note goes through all its views and comes back with the same words", asy
   await ring.press("Enter");
   await leaf.waitFor();
 
+  await button("Show right sidebar").click();
+  await ring.click();
+  await leaf.waitFor({ state: "detached" });
+  const outline = page.getByRole("complementary").getByRole("button", { name: "Home" });
+  await outline.click(); // unfolds what the heading is in
+  await leaf.waitFor();
+
   await keys.press("Control+e");
+  await expectSlide("1 / 3", "Ruth");
+  await outline.click();
+  await expectSlide("3 / 3", "Home");
+  await keys.press("PageUp");
+  await keys.press("PageUp");
   await expectSlide("1 / 3", "Ruth");
   await keys.press("Space");
   await expectSlide("2 / 3", "kin of Boaz");
@@ -74,7 +86,7 @@ test("a note goes through all its views and comes back with the same words", asy
   await keys.press("Control+e");
   await page.getByText("# Ruth").waitFor();
   await keys.press("Control+e");
-  await page.getByText("Live · Press").waitFor();
+  await page.getByText("Live · Press").waitFor({ state: "attached" }); // the dock may lie there
   await keys.type("!"); // the caret is where it was
   await expect
     .poll(() => readFile(join(study, "Ruth.md"), "utf8"))
@@ -129,7 +141,7 @@ test("from the dock to the last slide by keyboard, in the order of the ticks", a
 });
 
 test("a topic is presented from its menu, and keys elsewhere stay there", async () => {
-  const { page, study, keys, button, expectSlide } = await openStudy();
+  const { page, study, keys, button, expectSlide, openNote } = await openStudy();
   await button("Show sidebar").click();
   await button(/^Grace/)
     .first()
@@ -139,6 +151,15 @@ test("a topic is presented from its menu, and keys elsewhere stay there", async 
   await keys.press("ArrowRight");
   await expectSlide("2 / 5", "Abel");
 
+  await openNote("Abel");
+  await page.getByRole("textbox", { name: "Note title" }).fill("Cain");
+  await keys.press("Enter");
+  await page.getByRole("tab", { name: "Cain", selected: true }).waitFor();
+  await page.getByRole("tab", { name: "Grace" }).click();
+  await expectSlide("1 / 5", "Topic · 2 notes"); // it has found the note under its new name
+  await keys.press("ArrowRight");
+  await expectSlide("2 / 5", "Cain");
+
   await button("Hide sidebar").focus();
   await keys.press("Space");
   await button("Show sidebar").waitFor();
@@ -146,7 +167,7 @@ test("a topic is presented from its menu, and keys elsewhere stay there", async 
   await page.getByRole("dialog").waitFor();
   await keys.press("ArrowRight");
   await keys.press("Escape");
-  await expectSlide("2 / 5", "Abel");
+  await expectSlide("2 / 5", "Cain");
 
   await page.reload(); // the deck goes with the window, its tab stays
   await page.getByRole("button", { name: "Open an existing folder" }).click();
