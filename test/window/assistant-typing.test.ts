@@ -56,11 +56,11 @@ const MEANWHILE: [string, (scene: Scene) => unknown, string | RegExp][] = [
     WRITTEN,
   ],
   [
-    "looks at the page to read, and at the plain text",
+    "looks at the note in all its views",
     async ({ page }) => {
-      for (let i = 0; i < 3; i++) {
+      for (const _view of ["page", "map", "slides", "source", "live"]) {
         await page.keyboard.press("Control+e");
-        await sleep(200);
+        await sleep(150);
       }
     },
     WRITTEN,
