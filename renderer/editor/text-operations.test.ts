@@ -54,6 +54,12 @@ test.each<[string, Operation, string, string]>([
   ["adds a block behind text", divider, "one‸\ntwo", "one\n\n---\n‸\n\n\ntwo"],
   ["adds a block before text", divider, "‸one", "---\n‸\n\none"],
   ["adds a block on an empty line", divider, "one\n‸", "one\n---\n‸\n"],
+  [
+    "keeps a table apart from the one above",
+    (s) => insertBlock(s, "|b|"),
+    "|a|\n‸",
+    "|a|\n\n|b|‸\n",
+  ],
   ["ends a block with the caret", (s) => insertBlock(s, "x"), "‸", "x‸\n"],
   ["keeps the caret in the block", (s) => insertBlock(s, "x", -3), "‸", "‸x\n"],
 

@@ -1,6 +1,7 @@
 import type { EditorState, Line, TransactionSpec } from "@codemirror/state";
 import { withPlainLineEnds } from "../../shared/line-ends";
 import { listDifferences } from "../notes/differences";
+import { looksLikeTableRow } from "../reading/table";
 
 /*
  * What the window can do with a note's text, as transactions still to be dispatched. Those that put
@@ -115,7 +116,12 @@ export function insertBlock(
   const isBehindText = first.length > 0 && from > first.from;
   const isBeforeText = to < doc.length && doc.lineAt(to).length > 0;
   const block = withPlainLineEnds(text);
-  const before = isBehindText ? "\n\n" : "";
+  const isBelowTable =
+    first.number > 1 &&
+    looksLikeTableRow(doc.line(first.number - 1).text) &&
+    looksLikeTableRow(block.split("\n", 1)[0] ?? "");
+  // A table right below another one would become its rows.
+  const before = isBehindText ? "\n\n" : isBelowTable ? "\n" : "";
   const after = isBeforeText ? "\n\n" : "\n";
   const offset = clamp(caretOffset ?? block.length, 0, block.length);
   return {
