@@ -157,6 +157,9 @@ test("a press that ends on the backdrop closes nothing, one that begins there do
   await page.keyboard.press("Enter");
   expect(await page.getByRole("button", { name: "Create" }).isDisabled()).toBe(true);
 
+  await page.mouse.move(20, 20);
+  await page.mouse.down({ clickCount: 2 }); // by who clicks twice on what opens the dialog
+  await page.mouse.up({ clickCount: 2 });
   await page.getByPlaceholder("Topic name").hover();
   await page.mouse.down();
   await page.mouse.move(20, 20);

@@ -58,6 +58,7 @@ function ModalLayer({
 }: Omit<ModalProps, "open">) {
   const layerRef = useRef<HTMLDivElement>(null);
   const lastFocus = useRef<LastFocus>(null);
+  const wasPressed = useRef(false);
   useTopLayer({
     hearKey(event) {
       onKeyDown?.(event);
@@ -73,6 +74,14 @@ function ModalLayer({
   function rememberFocus({ target }: FocusEvent): void {
     const index = findControls(layerRef.current).indexOf(target as HTMLElement);
     if (index >= 0) lastFocus.current = { control: target as HTMLElement, index };
+  }
+
+  /** The second press of a double click on what has opened the dialog isn't meant for what is here. */
+  function ignoreDoubleClick(event: MouseEvent) {
+    wasPressed.current ||= event.detail < 2;
+    if (wasPressed.current) return;
+    event.preventDefault();
+    event.stopPropagation();
   }
 
   function closeFromBackdrop(event: MouseEvent) {
@@ -94,6 +103,8 @@ function ModalLayer({
       data-rises={rises || undefined}
       style={{ "--top-pad": topPad, ...(palette && paletteStyle(palette)) } as CSSProperties}
       onFocus={rememberFocus}
+      onMouseDownCapture={ignoreDoubleClick}
+      onClickCapture={ignoreDoubleClick}
       onMouseDown={closeFromBackdrop}
     >
       <div className={styles.panel} data-theme={isDark ? "dark" : undefined}>
