@@ -21,10 +21,8 @@ interface NotePickerModalProps {
   onCancel: () => void;
 }
 
-type NoteRow =
-  | ({ kind: "file" } & RankedEntry<StudyTreeNode>)
-  /** A note that is made when its link is followed. */
-  | { kind: "new"; label: string };
+/** A note, or one that is made when its link is followed: that has only a name. */
+type NoteRow = RankedEntry<StudyTreeNode> | { entry: null; label: string };
 
 /** Asks which note to link to: one that there is, or a new one by its name. */
 export function NotePickerModal({ open, ...props }: NotePickerModalProps) {
@@ -42,11 +40,11 @@ function NotePicker({ files, onPick, onCancel }: Omit<NotePickerModalProps, "ope
       })),
     [files],
   );
-  const rows = useMemo(() => {
-    const found = rankEntries(notes, query).map((entry): NoteRow => ({ kind: "file", ...entry }));
+  const rows = useMemo((): readonly NoteRow[] => {
+    const found = rankEntries(notes, query);
     const label = query.trim();
-    const isSame = (row: NoteRow) => row.label.toLowerCase() === label.toLowerCase();
-    return label === "" || found.some(isSame) ? found : [...found, { kind: "new" as const, label }];
+    const isThere = found[0]?.lowerLabel === label.toLowerCase(); // it would be the best match
+    return label === "" || isThere ? found : [...found, { entry: null, label }];
   }, [notes, query]);
   const pick = ({ label }: NoteRow) => onPick(label);
   const { cursor, setCursor, hearKey } = useFuzzyListNav(rows, pick);
@@ -94,11 +92,11 @@ function NotePicker({ files, onPick, onCancel }: Omit<NotePickerModalProps, "ope
 }
 
 function rowKey(row: NoteRow): string {
-  return row.kind === "file" ? `f:${row.entry.path}` : "new";
+  return row.entry ? `f:${row.entry.path}` : "new";
 }
 
 function NoteRowText({ row }: { row: NoteRow }) {
-  const isNew = row.kind === "new";
+  const isNew = row.entry === null;
   return (
     <>
       <span className={styles.glyph} aria-hidden="true">

@@ -53,8 +53,10 @@ export function PickerList<Item>({
     scroller.scrollTop = Math.min(Math.max(scroller.scrollTop, lowest), top);
     setScrollTop(scroller.scrollTop); // at once, so that no picture lacks its rows
   }, [items, cursor, rowHeight]);
-  const first = Math.max(Math.floor(scrollTop / rowHeight) - SPARE_ROWS, 0);
-  const drawn = items.slice(first, first + VISIBLE_ROWS + 2 * SPARE_ROWS);
+  const top = Math.floor(scrollTop / rowHeight);
+  const first = Math.max(top - SPARE_ROWS, 0);
+  // Each costs time at every letter typed.
+  const drawn = items.slice(first, top + VISIBLE_ROWS + SPARE_ROWS);
 
   return (
     <>

@@ -11,10 +11,8 @@ export interface PickerText {
   folder: string;
 }
 
-export type RankedEntry<Entry> = PickerText & { entry: Entry; score: number };
-
 /** One of many that are looked through at each letter typed. */
-type PreparedEntry<Entry> = PickerText & { entry: Entry; lowerLabel: string };
+export type RankedEntry<Entry> = PickerText & { entry: Entry; lowerLabel: string };
 
 /** `localeCompare` takes ten times as long: too much for thousands of names. */
 const collator = new Intl.Collator();
@@ -40,7 +38,7 @@ export function folderOf(path: string, separators = /[\\/]/): string {
 export function prepareEntries<Entry>(
   entries: readonly Entry[],
   describe: (entry: Entry) => PickerText,
-): PreparedEntry<Entry>[] {
+): RankedEntry<Entry>[] {
   return entries
     .map((entry) => {
       const { label, folder } = describe(entry);
@@ -51,7 +49,7 @@ export function prepareEntries<Entry>(
 
 /** The entries that answer a query, the best first. Equal ones stand in the order of their labels. */
 export function rankEntries<Entry>(
-  entries: readonly PreparedEntry<Entry>[],
+  entries: readonly RankedEntry<Entry>[],
   query: string,
 ): RankedEntry<Entry>[] {
   const wanted = query.trim().toLowerCase();
@@ -61,13 +59,18 @@ export function rankEntries<Entry>(
     folderScores.set(folder, score);
     return wanted === "" ? 0 : score * FOLDER_SHARE;
   };
-  return entries
-    .map(({ entry, label, folder, lowerLabel }) => {
-      const score = Math.max(scoreLower(wanted, lowerLabel), scoreFolder(folder));
-      return { entry, label, folder, score };
-    })
-    .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score);
+  // By their scores, which are few: so thousands of entries are neither copied nor sorted.
+  const matches = new Map<number, RankedEntry<Entry>[]>();
+  for (const entry of entries) {
+    const score = Math.max(scoreLower(wanted, entry.lowerLabel), scoreFolder(entry.folder));
+    if (score <= 0) continue;
+    const equals = matches.get(score);
+    if (equals) equals.push(entry);
+    else matches.set(score, [entry]);
+  }
+  return Array.from(matches)
+    .sort(([a], [b]) => b - a)
+    .flatMap(([, equals]) => equals);
 }
 
 function scoreLower(query: string, label: string): number {
