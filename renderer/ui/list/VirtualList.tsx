@@ -1,4 +1,4 @@
-import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, measureElement, useVirtualizer } from "@tanstack/react-virtual";
 import {
   type FocusEvent,
   type KeyboardEvent,
@@ -53,6 +53,12 @@ export function VirtualList<Item>({
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
     getItemKey,
+    // The browser tells each height once it has laid out the page, still before it paints. Asked for as
+    // the rows come, it would lay out the page again for each of them.
+    measureElement: (row, entry, list) =>
+      entry
+        ? measureElement(row, entry, list)
+        : (list.itemSizeCache.get(getItemKey(list.indexFromElement(row))) ?? rowHeight),
     paddingEnd: roomBelow,
     scrollPaddingEnd: roomBelow,
     // The row with the focus stays when it is scrolled out of view, else the focus would be lost.
