@@ -137,7 +137,9 @@ const FOCUSABLE = "input, select, textarea, button, a[href], [tabindex='0']";
 
 function findControls(layer: HTMLElement | null): HTMLElement[] {
   return Array.from(layer?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? []).filter(
-    (control) => !control.matches(":disabled, [tabindex='-1']"),
+    (control) =>
+      !control.matches(":disabled, [tabindex='-1']") &&
+      control.checkVisibility({ visibilityProperty: true }),
   );
 }
 
