@@ -78,7 +78,8 @@ test("finds packs by what names them, and by their kind", async () => {
 test("shows how an install goes on in a row that stays as high, and why it fails", async () => {
   const manifest = pack("One", { sizeBytes: 2048, license: "CC0" });
   const { page, asked, row, tell, failInstall, installed, show } = await mountLibrary([manifest]);
-  const height = async () => (await row("One").boundingBox())?.height;
+  // Unlike its box, this is the same while the dialog comes up.
+  const height = () => row("One").evaluate((element) => element.clientHeight);
   await row("One").getByText("2 KB · CC0 · v2.0").waitFor();
   const before = await height();
   await page.keyboard.press("Tab"); // from the search field to the filter, and then to the list
@@ -107,6 +108,21 @@ test("shows how an install goes on in a row that stays as high, and why it fails
   await tell({ packId: "One", phase: "done", progress: 1 });
   await row("One").getByText("Installed").waitFor();
   expect(await height()).toBe(before);
+});
+
+test("a search begins at its first pack, and the Tab key stays in the dialog", async () => {
+  const { page, row, button } = await mountLibrary(
+    Array.from({ length: 200 }, (_, i) => pack(`Part ${i}`)),
+  );
+  await row("Part 0").waitFor();
+  await button("Install").first().focus();
+  await page.keyboard.press("Tab");
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("×");
+  await button("Install").first().focus();
+  await page.keyboard.press("End");
+  await row("Part 199").waitFor();
+  await page.getByRole("searchbox", { name: "Search" }).fill("part 1");
+  await row("Part 11").waitFor();
 });
 
 test("removes a pack at the second press, and says when it can't", async () => {

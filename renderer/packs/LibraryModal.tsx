@@ -87,6 +87,37 @@ export function LibraryModal({
     }
   }
 
+  const { states } = library;
+  const list = useRef<HTMLDivElement>(null);
+  /** Another search begins at its first pack. */
+  const showTop = () => list.current?.firstElementChild?.scrollTo({ top: 0 });
+  // It stays while nothing is found, and isn't drawn for a letter that leaves the same packs: the list
+  // is most of what the dialog draws.
+  const packRows = useMemo(
+    () => (
+      <div ref={list} className={styles.list}>
+        <VirtualList
+          label="Resources"
+          items={shownPacks}
+          keyOf={keyOfPack}
+          rowHeight={132}
+          overscan={2}
+          renderRow={(pack, tabIndex) => (
+            <PackRow
+              pack={pack}
+              installed={installedById.get(pack.manifest.id)}
+              states={states}
+              tabIndex={tabIndex}
+              onInstall={handleInstall}
+              onRemove={handleRemove}
+            />
+          )}
+        />
+      </div>
+    ),
+    [shownPacks, installedById, states, handleInstall, handleRemove],
+  );
+
   const dialog = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a button goes with its row
   useEffect(() => {
@@ -150,10 +181,20 @@ export function LibraryModal({
                 autoComplete="off"
                 autoCorrect="off"
                 autoCapitalize="off"
-                onChange={(event) => setQuery(event.target.value)}
+                onChange={(event) => {
+                  showTop();
+                  setQuery(event.target.value);
+                }}
               />
             </label>
-            <KindFilter packs={catalog} kind={kind} onChange={setKind} />
+            <KindFilter
+              packs={catalog}
+              kind={kind}
+              onChange={(chosen) => {
+                showTop();
+                setKind(chosen);
+              }}
+            />
           </div>
         )}
         <RisingList key={view}>
@@ -168,27 +209,7 @@ export function LibraryModal({
               {!isLoading && loadError === null && catalog && shownPacks.length === 0 && (
                 <StatusRow>Nothing matches that search.</StatusRow>
               )}
-              {shownPacks.length > 0 && (
-                <div className={styles.list}>
-                  <VirtualList
-                    label="Resources"
-                    items={shownPacks}
-                    keyOf={keyOfPack}
-                    rowHeight={132}
-                    overscan={2}
-                    renderRow={(pack, tabIndex) => (
-                      <PackRow
-                        pack={pack}
-                        installed={installedById.get(pack.manifest.id)}
-                        states={library.states}
-                        tabIndex={tabIndex}
-                        onInstall={handleInstall}
-                        onRemove={handleRemove}
-                      />
-                    )}
-                  />
-                </div>
-              )}
+              {packRows}
             </>
           ) : installed.length === 0 ? (
             <StatusRow>Nothing installed yet. Browse the catalog to add resources.</StatusRow>
