@@ -6,8 +6,10 @@ import {
   NOTES_SCHEMA,
   type RenamedPackFolder,
 } from "../../shared/library";
+import { isWithin } from "../../shared/paths";
 import { safeRelativePath } from "../../shared/safe-relative-path";
 import { TOPICS_ROOT_NAME } from "../../shared/topic-names";
+import { readRecents } from "../recents/recent-studies";
 import { broadcastFileMoved } from "../study/content-changes";
 import { moveEntry } from "../study/moves";
 import { isTaken } from "../study/names";
@@ -32,6 +34,7 @@ export async function migrateFolders(studyRoot: unknown): Promise<MigrationResul
   const renamed: RenamedPackFolder[] = [];
   if (typeof studyRoot !== "string" || studyRoot === "") return { renamed };
   const root = resolve(studyRoot);
+  await followRenamedStudy(root);
   const folder = await stat(root).catch(() => null);
   const isConcerned = Object.values(readRegistry().packs).some((pack) => isMovable(pack, root));
   if (!folder?.isDirectory() || !isConcerned) return { renamed };
@@ -43,7 +46,7 @@ export async function migrateFolders(studyRoot: unknown): Promise<MigrationResul
     for (const pack of packs.values()) {
       const to = packPath(offered.get(pack.id)?.targetFolder);
       const from = existingRootFor(pack);
-      if (!isMovable(pack, root) || to === null || from === null || from === to) continue;
+      if (!isMovable(pack, root) || to === null || from === null || isWithin(from, to)) continue;
       if (OWN_FOLDERS.has(from.toLowerCase()) || !(await moveFolder(root, from, to))) continue;
       packs.set(pack.id, {
         ...pack,
@@ -58,6 +61,24 @@ export async function migrateFolders(studyRoot: unknown): Promise<MigrationResul
     }
   });
   return { renamed };
+}
+
+/**
+ * Lets a study keep its packs when its folder has got another name. The recent studies know of that until
+ * the window writes there that the study is open, which it does after it has asked for this.
+ */
+async function followRenamedStudy(root: string): Promise<void> {
+  const roots = Object.values(readRegistry().packs).flatMap(({ studyRoot }) => studyRoot ?? []);
+  if (roots.every((other) => other === root)) return;
+  const formerRoot = (await readRecents()).find(({ path }) => path === root)?.formerPath;
+  // Another study may have been made under the old name since.
+  if (formerRoot === undefined || !roots.includes(formerRoot) || (await exists(formerRoot))) return;
+  await inRegistryTurn(async (packs) => {
+    for (const pack of packs.values()) {
+      if (pack.studyRoot === formerRoot) packs.set(pack.id, { ...pack, studyRoot: root });
+    }
+    await writeRegistry(packs);
+  });
 }
 
 /** Whether a pack has brought notes into this study. */

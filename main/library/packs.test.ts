@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -13,6 +13,7 @@ import { broadcast } from "../frame/windows";
 import { createFakeDesktop, type FakeDesktop } from "../host/fake";
 import { setDesktop } from "../host/types";
 import { lookupStrong } from "../lexicon/lexicons";
+import { writeRecents } from "../recents/recent-studies";
 import { startTreeWatcher, stopTreeWatcher } from "../study/tree-watcher";
 import { fetchCatalog } from "./catalog";
 import { migrateFolders } from "./migration";
@@ -335,9 +336,21 @@ test("moves the folder of a pack to where the catalog wants it, with all that is
   expect(desktop.trashed).toEqual([]);
 });
 
+test("the packs of a study go on with it when its folder is renamed", async () => {
+  const { id } = await install(offerNotes(server), study);
+  await writeRecents([{ name: "Study", path: study, lastOpenedAt: 1 }]);
+  const renamed = join(folder, "Renamed");
+  await rename(study, renamed);
+  await migrateFolders(renamed);
+  expect(listInstalled()[0]?.studyRoot).toBe(renamed);
+  await uninstall(id);
+  expect(await readdir(renamed)).toEqual([]);
+});
+
 test.each([
   ["that the person already has", "Library/Harvest", "Library/Mine"],
   ["that is hidden", "Library/Harvest", ".quillmarsh/Harvest"],
+  ["inside its own", "Library/Harvest", "Library/Harvest/Old/Notes"],
   ["when it went to the topics", "Topics", "Library/Harvest"],
 ])("moves no pack to a folder %s", async (_what, targetFolder, to) => {
   await mkdir(inStudy("Library/Mine"), { recursive: true });
@@ -346,4 +359,5 @@ test.each([
   offerNotes(server, undefined, { targetFolder: to });
   expect(await migrateFolders(study)).toEqual({ renamed: [] });
   expect(await readAll(folder)).toEqual(before);
+  expect(await readdir(inStudy(targetFolder))).toEqual(["Barley.md", "People"]);
 });

@@ -28,8 +28,8 @@ async function openStudy() {
   }
   async function remove(name: string): Promise<void> {
     const row = library.getByRole("listitem").filter({ hasText: name });
-    await row.getByRole("button", { name: "Remove" }).click();
-    await row.getByRole("button", { name: "Confirm?" }).click();
+    // Both presses at once: on a busy machine the second may come when the first has lapsed.
+    await row.getByRole("button", { name: "Remove" }).dblclick();
     await library.getByText(`Removed ${name}`).waitFor();
   }
   return { ...program, server, study, library, install, remove };

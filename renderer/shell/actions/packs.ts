@@ -8,7 +8,7 @@ import type { Study } from "../study/study";
 
 interface PackRemovalDeps {
   backEnd: { library: Pick<Api["library"], "uninstall">; study: Pick<Api["study"], "listFiles"> };
-  notes: Pick<OpenNotes, "changeFiles">;
+  notes: Pick<OpenNotes, "changeFiles" | "finish">;
   study: Pick<Study, "getState" | "refreshTree">;
 }
 
@@ -26,6 +26,8 @@ export function createPackRemoval({ backEnd, notes, study }: PackRemovalDeps) {
     }
 
     const packNotes = new Set(extractedFiles.map((path) => joinPath(studyRoot, path)));
+    // An unchanged file is deleted for good: words that can't be saved into it would go with it.
+    if (!(await notes.finish([...packNotes]))) throw new Error("One of its notes can't be saved.");
     let failure: unknown = null;
     await notes.changeFiles(joinPath(studyRoot, targetFolder), async () => {
       await backEnd.library.uninstall(id).catch((error) => {
