@@ -74,6 +74,15 @@ export interface WriteGrowingFileRequest extends GrowingFileRef {
   bytes: Uint8Array;
 }
 
+/** Where the page's own origin takes the pieces of large files. */
+export const GROWING_FILE_PREFIX = "/growing-file/";
+
+/** Where the page posts a piece that begins at `position`. */
+export function growingFileAddress({ studyPath, id }: GrowingFileRef, position: number): string {
+  const [study, file] = [studyPath, id].map(encodeURIComponent);
+  return `${GROWING_FILE_PREFIX}?studyPath=${study}&id=${file}&position=${position}`;
+}
+
 export interface KeepGrowingFileRequest extends GrowingFileRef {
   /** The wanted place in the study. */
   relPath: string;

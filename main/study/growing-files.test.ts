@@ -1,6 +1,10 @@
+import { once } from "node:events";
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { growingFileAddress } from "../../shared/study";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { createFakeDesktop } from "../host/fake";
 import { setDesktop } from "../host/types";
@@ -8,6 +12,7 @@ import {
   discardGrowingFile,
   keepGrowingFile,
   listLeftRecordings,
+  takePostedPiece,
   writeGrowingFile,
 } from "./growing-files";
 
@@ -39,6 +44,22 @@ test("a piece that comes again replaces what was written of it", async () => {
   expect(await readFile(join(studyPath, relPath), "utf8")).toBe("another");
   expect(await readdir(join(studyPath, ".quillmarsh"))).toEqual([]);
   await expect(write(file.id, 0, "late")).rejects.toThrow("has its place already");
+});
+
+test("takes the pieces that the page posts, and says why it refuses one", async () => {
+  const server = createServer(takePostedPiece).listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  const ref = { studyPath, id: "copy-a/Ruth & Boas + 1.mp4" } as const;
+  const post = async (position: number, body: string) => {
+    const address = `http://127.0.0.1:${port}${growingFileAddress(ref, position)}`;
+    return (await fetch(address, { method: "POST", body })).text();
+  };
+  expect([await post(0, "In the "), await post(7, "beginning")]).toEqual(["", ""]);
+  expect(await post(30, "was")).toBe("A part of this file is missing");
+  server.close();
+  const { relPath } = await keepGrowingFile({ ...ref, relPath: "a/Ruth.mp4" });
+  expect(await readFile(join(studyPath, relPath), "utf8")).toBe("In the beginning");
 });
 
 test("what is discarded goes to the trash, whether it has its place or not", async () => {

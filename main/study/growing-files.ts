@@ -11,7 +11,9 @@ import {
   stat,
   writeFile,
 } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { dirname, join, resolve } from "node:path";
+import { buffer } from "node:stream/consumers";
 import { safeRelativePath } from "../../shared/safe-relative-path";
 import type {
   GrowingFileRef,
@@ -19,6 +21,7 @@ import type {
   LeftRecording,
   WriteGrowingFileRequest,
 } from "../../shared/study";
+import { refuse } from "../frame/page-server";
 import { desktop } from "../host/types";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { createAttachment } from "./attachments";
@@ -66,6 +69,23 @@ export async function writeGrowingFile(request: WriteGrowingFileRequest): Promis
       await file.close();
     }
   });
+}
+
+/** Takes a piece that the page has posted to its `growingFileAddress`. */
+export async function takePostedPiece(
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const { searchParams } = new URL(request.url ?? "", "http://localhost");
+  const { studyPath = "", id = "", position } = Object.fromEntries(searchParams);
+  const ref = { studyPath, id: id as GrowingFileRef["id"] };
+  try {
+    if (request.method !== "POST") throw new Error("A piece has to be posted");
+    await writeGrowingFile({ ...ref, position: Number(position), bytes: await buffer(request) });
+    response.end();
+  } catch (error) {
+    refuse(response, 400, error instanceof Error ? error.message : String(error));
+  }
 }
 
 /** Gives the file its place in the study, as `writeAttachment` does. Asked again, it tells the same. */

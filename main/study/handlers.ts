@@ -1,4 +1,6 @@
+import { GROWING_FILE_PREFIX } from "../../shared/study";
 import { createIpcHandler } from "../frame/ipc";
+import { servePath } from "../frame/page-server";
 import { finishBeforeQuit } from "../frame/quitting";
 import { onAllWindowsClosed } from "../frame/windows";
 import { resumeSync } from "../sync/registry";
@@ -15,6 +17,7 @@ import {
   discardGrowingFile,
   keepGrowingFile,
   listLeftRecordings,
+  takePostedPiece,
   writeGrowingFile,
 } from "./growing-files";
 import { forgetLastWords, lastWordsSettled, listLastWords, writeLastWords } from "./last-words";
@@ -92,6 +95,7 @@ export function registerStudyHandlers(): void {
     copyAttachmentFromPath(req),
   );
   createIpcHandler("study:write-growing-file", (_sender, req) => writeGrowingFile(req));
+  servePath(GROWING_FILE_PREFIX, takePostedPiece);
   createIpcHandler("study:keep-growing-file", (_sender, req) => keepGrowingFile(req));
   createIpcHandler("study:discard-growing-file", (_sender, ref) => discardGrowingFile(ref));
   createIpcHandler("study:list-left-recordings", (_sender, root) => listLeftRecordings(root));

@@ -1,4 +1,5 @@
 import type { Api } from "../../shared/bridge-contract";
+import { basename } from "../../shared/paths";
 import type { FileLocation } from "../../shared/settings";
 import type { AttachmentKind } from "../../shared/study";
 import { errorText } from "../ui/error-text";
@@ -8,7 +9,7 @@ import {
   deriveAttachmentName,
   sanitizeAttachmentName,
 } from "./attachment-names";
-import { createGrowingFile, type GrowingFileRequests, PieceWriter } from "./growing-file";
+import { copyLargeFile, type GrowingFileRequests } from "./growing-file";
 
 /** What arrives in one message, which a note's save may have to wait for. */
 const SMALL_FILE_BYTES = 1024 * 1024;
@@ -53,7 +54,7 @@ export function createAttachments(deps: AttachmentsDeps) {
     await tellOfFailure(async () => {
       const written =
         file.size > SMALL_FILE_BYTES
-          ? await writeInPieces(file, studyPath, relPath, name)
+          ? await writeLarge(file, studyPath, relPath)
           : await writeWhole(file, studyPath, relPath);
       await preparePicture(written, studyPath);
       place.insertEmbedMarkup(written);
@@ -65,24 +66,12 @@ export function createAttachments(deps: AttachmentsDeps) {
     return (await backEnd.writeAttachment({ studyPath, relPath, bytes })).relPath;
   }
 
-  async function writeInPieces(
-    file: File,
-    studyPath: string,
-    relPath: string,
-    name: string,
-  ): Promise<string> {
+  async function writeLarge(file: File, studyPath: string, relPath: string): Promise<string> {
+    const message = `Copying “${basename(relPath)}” into the study…`;
     const isSlow = file.size > SLOW_FILE_BYTES;
-    const toast = isSlow
-      ? pushToast({ kind: "info", message: `Copying “${name}” into the study…`, timeoutMs: 0 })
-      : null;
-    const copy = createGrowingFile(backEnd, studyPath, "copy", name, () => relPath);
-    const pieces = new PieceWriter(copy);
-    pieces.add(file);
+    const toast = isSlow ? pushToast({ kind: "info", message, timeoutMs: 0 }) : null;
     try {
-      return (await pieces.keep()) ?? relPath;
-    } catch (error) {
-      await copy.discard().catch(() => {}); // else it goes when the study is opened next
-      throw error;
+      return await copyLargeFile(backEnd, studyPath, relPath, file);
     } finally {
       if (toast !== null) dismissToast(toast);
     }
