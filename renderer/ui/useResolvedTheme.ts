@@ -11,8 +11,7 @@ export function readTheme(): "light" | "dark" {
 }
 
 /**
- * @public Calls back whenever the page is marked with another theme, until the returned function is
- * called.
+ * Calls back whenever the page is marked with another theme, until the returned function is called.
  */
 export function followThemeMark(onChange: () => void): () => void {
   const observer = new MutationObserver(onChange);

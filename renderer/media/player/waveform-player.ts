@@ -1,4 +1,5 @@
 import { pageAddress } from "../../../shared/attachment-url";
+import { followThemeMark } from "../../ui/useResolvedTheme";
 import { findDuration } from "./find-duration";
 import { findPeaks, getLiveBuffer, leavePeaks, loadPeaks, PEAK_BUCKETS } from "./peaks";
 import "./player.css";
@@ -72,6 +73,8 @@ class WaveformPlayer {
     this.#redraw();
   });
 
+  #endTheme = followThemeMark(() => this.#redraw());
+
   constructor(url: string, label: string) {
     this.#url = url;
     this.#peaks = findPeaks(url);
@@ -99,6 +102,7 @@ class WaveformPlayer {
     cancelAnimationFrame(this.#frame);
     this.#sizes.disconnect();
     this.#sight.disconnect();
+    this.#endTheme();
     leavePeaks(this.#url, this.root);
     release(this.#audio);
     if (this.#fallback) release(this.#fallback);
