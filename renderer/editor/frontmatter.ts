@@ -111,7 +111,7 @@ function isBehindFrontmatter(_match: string, { doc }: EditorState, from: number)
   return from >= positionPastFrontmatter(doc);
 }
 
-function endsWithFrontmatter(doc: Text): boolean {
+export function endsWithFrontmatter(doc: Text): boolean {
   return findFrontmatterRange(doc)?.to === doc.length;
 }
 

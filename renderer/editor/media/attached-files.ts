@@ -1,7 +1,8 @@
-import { EditorView } from "@codemirror/view";
+import { EditorView, ViewPlugin } from "@codemirror/view";
 import { isAttachable, isAttachableMime } from "../../media/attachment-names";
 import type { EmbedPlace } from "../../media/attachments";
 import type { EditableNote } from "../../notes/editor-port";
+import { findFocusedGrid } from "../tables/table-grid";
 import { holdEmbedPlace } from "./embed-places";
 
 /** Pictures, PDFs, sound and video that are pasted or dropped become attachments of the note. */
@@ -10,14 +11,21 @@ export function makeAttachmentPasteHandler(
   attachFiles: (files: File[], place: EmbedPlace) => Promise<void>,
 ) {
   const attach = (files: File[]) => void attachFiles(files, holdEmbedPlace(note));
-  return EditorView.domEventHandlers({
-    paste(event) {
-      const files = attachableFilesFromClipboard(event.clipboardData?.items);
-      if (files.length === 0) return false;
-      event.preventDefault(); // a text that came along is left out
-      attach(files);
-      return true;
-    },
+  const paste = (event: ClipboardEvent) => {
+    const files = attachableFilesFromClipboard(event.clipboardData?.items);
+    if (files.length === 0) return false;
+    event.preventDefault(); // a text that came along is left out
+    attach(files);
+    return true;
+  };
+  // The editor's own handlers don't hear what happens in the cells of a table.
+  const pasteInCell = ViewPlugin.define((view) => {
+    const hear = (event: ClipboardEvent) => void (findFocusedGrid(view) && paste(event));
+    view.contentDOM.addEventListener("paste", hear);
+    return { destroy: () => view.contentDOM.removeEventListener("paste", hear) };
+  });
+  const handlers = EditorView.domEventHandlers({
+    paste,
     dragover(event) {
       if (!event.dataTransfer || !dragHasAttachableFile(event.dataTransfer)) return false;
       event.dataTransfer.dropEffect = "copy";
@@ -35,6 +43,7 @@ export function makeAttachmentPasteHandler(
       return true;
     },
   });
+  return [handlers, pasteInCell];
 }
 
 function attachableFilesFromClipboard(items: Iterable<DataTransferItem> = []): File[] {
