@@ -88,7 +88,11 @@ followHiddenProblems(notes, workspace);
 followHiddenProblems(canvases, workspace);
 // The error screen ends what `startUp` began, but not these: it loses no text.
 onLastWords(leaveField); // first, as it may change a note
-onLastWords(media.sayLastWords); // likewise
+onLastWords(() => {
+  // The browser asks then, and who stays goes on recording. Who leaves finds the recording kept when
+  // the study is opened next.
+  if (!openFiles.hasUnwritable()) media.sayLastWords(); // before the notes, as it writes into one
+});
 onLastWords(openFiles.sayLastWords);
 addEventListener("beforeunload", (event) => {
   if (openFiles.hasUnwritable()) event.preventDefault(); // the browser asks whether to stay

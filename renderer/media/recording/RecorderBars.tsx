@@ -85,39 +85,43 @@ function RecorderBar({ recorder, isElsewhere }: RecorderBarProps) {
   return (
     <div className={styles.bar} role="status" aria-live="polite" data-state={state.kind}>
       {recorder.kind === "video" && state.kind === "recording" && <Preview stream={state.stream} />}
-      <span className={styles.dot} />
-      <span className={styles.words}>
-        <span className={styles.label}>
-          {LABELS[state.kind]}
-          {isElsewhere && (
-            <span className={styles.note}> for “{noteName(recorder.note?.path ?? "")}”</span>
-          )}
+      <div className={styles.body}>
+        <span className={styles.dot} />
+        <span className={styles.words}>
+          <span className={styles.label}>
+            {LABELS[state.kind]}
+            {isElsewhere && (
+              <span className={styles.note}> for “{noteName(recorder.note?.path ?? "")}”</span>
+            )}
+          </span>
+          {problem !== null && <span className={styles.problem}>{problem}</span>}
         </span>
-        {problem !== null && <span className={styles.problem}>{problem}</span>}
-      </span>
-      <ElapsedTime state={state} />
-      <button
-        type="button"
-        className={`qm-button ${styles.button}`}
-        title="Stop and save (⏎)"
-        disabled={state.kind !== "recording" && state.kind !== "ended"}
-        onMouseDown={keepFocus}
-        onClick={() => void recorder.save()}
-      >
-        <svg width="10" height="10" viewBox="0 0 10 10" fill="currentColor" aria-hidden="true">
-          <rect x="1.5" y="1.5" width="7" height="7" rx="1.2" />
-        </svg>
-        Save
-      </button>
-      <button
-        type="button"
-        className={`qm-button ${styles.button} ${styles.discard}`}
-        title="Discard (Esc)"
-        onMouseDown={keepFocus}
-        onClick={() => void recorder.discard()}
-      >
-        Discard
-      </button>
+        <ElapsedTime state={state} />
+        <div className={styles.buttons}>
+          <button
+            type="button"
+            className={`qm-button ${styles.button}`}
+            title="Stop and save (⏎)"
+            disabled={state.kind !== "recording" && state.kind !== "ended"}
+            onMouseDown={keepFocus}
+            onClick={() => void recorder.save()}
+          >
+            <svg width="10" height="10" viewBox="0 0 10 10" fill="currentColor" aria-hidden="true">
+              <rect x="1.5" y="1.5" width="7" height="7" rx="1.2" />
+            </svg>
+            Save
+          </button>
+          <button
+            type="button"
+            className={`qm-button ${styles.button} ${styles.discard}`}
+            title="Discard (Esc)"
+            onMouseDown={keepFocus}
+            onClick={() => void recorder.discard()}
+          >
+            Discard
+          </button>
+        </div>
+      </div>
     </div>
   );
 }
