@@ -13,6 +13,13 @@ const START_TIMEOUT_MS = 30_000;
 /** The program gives its last writes 5 s, and its window as long before. */
 const END_TIMEOUT_MS = 15_000;
 
+const HEADLESS = "--headless=new --remote-debugging-port=0";
+
+/** For `env`: the browser has a microphone that beeps, and a camera. */
+export const FAKE_DEVICES = {
+  QUILLMARSH_BROWSER_FLAGS: `${HEADLESS} --use-fake-device-for-media-stream`,
+};
+
 interface ProgramOptions {
   /** Of an earlier start, to go on with what it has left behind. Otherwise new and empty. */
   folders?: ProgramFolders;
@@ -70,7 +77,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
       ...opener.env,
       HOME: folders.home,
       XDG_DATA_HOME: join(folders.home, ".local/share"),
-      QUILLMARSH_BROWSER_FLAGS: "--headless=new --remote-debugging-port=0",
+      QUILLMARSH_BROWSER_FLAGS: HEADLESS,
       ...options.env,
     },
   });

@@ -5,14 +5,9 @@ import { expect, test } from "vitest";
 import { emptyWorkspace } from "../../shared/saved-layout";
 import { emptyTabGroup } from "../../shared/workspace";
 import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
+import { FAKE_DEVICES, startProgram } from "../harness/program";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 
-/** The browser has a microphone that beeps, and a camera. */
-const env = {
-  QUILLMARSH_BROWSER_FLAGS:
-    "--headless=new --remote-debugging-port=0 --use-fake-device-for-media-stream",
-};
 const RECORDING_RE = /^Recording \d{14}\.webm$/;
 
 /** A study that opens with two notes in tabs, the first in front. */
@@ -54,7 +49,7 @@ async function awaitPiece(study: string): Promise<void> {
 test("a recording outlasts other tabs, other views, the window and a crash", async () => {
   const study = await makeStudy();
   const sermon = join(study, "Sermon.md");
-  const first = await startProgram({ env });
+  const first = await startProgram({ env: FAKE_DEVICES });
   const { page, folders } = first;
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
@@ -76,8 +71,8 @@ test("a recording outlasts other tabs, other views, the window and a crash", asy
     .poll(() => readFile(sermon, "utf8"))
     .toBe(`First words.\n\n![[recordings/${saved}]]`);
 
-  await page.keyboard.press("Control+e");
-  await page.keyboard.press("Control+e");
+  // By way of the mind map and the slides.
+  for (let i = 0; i < 3; i++) await page.keyboard.press("Control+e");
   await page.getByRole("textbox", { name: "Note text" }).waitFor();
   await page.getByRole("tab", { name: "Verses" }).click();
   await record(page);
@@ -87,13 +82,13 @@ test("a recording outlasts other tabs, other views, the window and a crash", asy
   const closed = (await readRecordings(study)).find((name) => name !== saved);
   expect(verses).toBe(`First words.\n\n![[recordings/${closed}]]`);
 
-  const second = await startProgram({ env, folders });
+  const second = await startProgram({ env: FAKE_DEVICES, folders });
   await second.page.getByRole("button", { name: "Open an existing folder" }).click();
   await second.page.getByTitle(study).click();
   await record(second.page);
   await awaitPiece(study);
   await second.stop("SIGKILL");
-  const third = await startProgram({ env, folders });
+  const third = await startProgram({ env: FAKE_DEVICES, folders });
   await third.page.getByRole("button", { name: "Open an existing folder" }).click();
   await third.page.getByTitle(study).click();
   await third.page.getByText("A recording was interrupted.").waitFor();
