@@ -42,7 +42,7 @@ export function bindToNote(note: EditableNote, earlier: EditorState | null = nul
       });
       return {
         update({ docChanged, changes, transactions, state, focusChanged }: ViewUpdate) {
-          if (focusChanged && view.hasFocus) connection.enter();
+          if (focusChanged && view.hasFocus) connection.turnTo();
           if (!docChanged || transactions.some(authorOf)) return;
           const ownChanges = connection.report(listChanges(changes), state.doc);
           history.type(ownChanges, transactions.at(-1)?.annotation(Transaction.userEvent));

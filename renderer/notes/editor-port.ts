@@ -47,6 +47,15 @@ export interface EditableNote {
   join(editor: NoteEditor): EditorConnection;
   /** Keeps the note open for what changes it without being an editor. Returns the way to end this. */
   hold(): () => void;
+  /** Keeps track of a stretch of `shown` through all changes, whoever makes them. */
+  holdRange(from: number, to: number): HeldRange;
+}
+
+/** What is written at its edges stays outside. */
+export interface HeldRange {
+  readonly from: number;
+  readonly to: number;
+  release(): void;
 }
 
 /** What a note asks of each editor that shows it. `bindToNote` serves it for a CodeMirror view. */
@@ -69,6 +78,8 @@ export interface EditorConnection {
    * the note's own text.
    */
   report(changes: readonly TextChange[], text: Text): ChangeSet;
+  /** The person has turned to this editor: there they can undo what is changed for them. */
+  turnTo(): void;
   /** The editor is gone. What it has reported stays. */
   leave(): void;
 }
