@@ -36,6 +36,11 @@ const TemplateModal = loadLate(() =>
 const FeedbackModal = loadLate(() =>
   import("../feedback/FeedbackModal").then((module) => module.FeedbackModal),
 );
+const TranscriptionModelModal = loadLate(() =>
+  import("../local-models/TranscriptionModelModal").then(
+    (module) => module.TranscriptionModelModal,
+  ),
+);
 
 interface DialogHostProps {
   dialogs: Dialogs;
@@ -73,6 +78,7 @@ export const DialogHost = memo(function DialogHost({
   const note = useStore(dialogs.note);
   const linkTarget = useStore(dialogs.linkTarget);
   const show = useStore(dialogs.show);
+  const needsVoiceModel = useStore(dialogs.voiceModel) !== null;
   const isComposingDeck = useStore(dialogs.deckNotes) !== null;
   const attachmentKind = useStore(dialogs.attachment);
   const otherFiles = useMemo(
@@ -136,6 +142,14 @@ export const DialogHost = memo(function DialogHost({
           onBuildCustomDeck={() => dialogs.show.answer({ kind: "notes" })}
           onPresentTopic={(path) => dialogs.show.answer({ kind: "topic", path })}
           onCancel={() => dialogs.show.answer(null)}
+        />
+      )}
+      {needsVoiceModel && (
+        <TranscriptionModelModal
+          open
+          onClose={() => dialogs.voiceModel.answer(null)}
+          onInstalled={dialogs.voiceModel.answer}
+          confirm={dialogs.confirmation.ask}
         />
       )}
       {isComposingDeck && (

@@ -36,6 +36,8 @@ export class Dialogs {
   /** An attachment of the study, or the wish to bring one in from the disk. */
   readonly attachment = new PersonRequest<AttachmentKind | "any", StudyAttachment | "browse">();
   readonly show = new PersonRequest<ShowQuestion, ShowChoice>();
+  /** The id of a voice model, once one is installed. */
+  readonly voiceModel = new PersonRequest<true, string>();
   /** The paths of the notes for a deck, in their order. */
   readonly deckNotes = new PersonRequest<true, string[]>();
 
@@ -81,6 +83,7 @@ export class Dialogs {
     this.linkTarget.answer(null);
     this.attachment.answer(null);
     this.show.answer(null);
+    this.voiceModel.answer(null);
     this.deckNotes.answer(null);
   };
 }

@@ -6,13 +6,14 @@ import { createAttachments } from "../media/attachments";
 import { learnPictureSize } from "../media/picture-sizes";
 import { keepLeftRecordings } from "../media/recording/left-recordings";
 import { NoteRecorder, type NoteRecorderDeps } from "../media/recording/note-recorder";
+import { createTranscriber, type TranscriberDeps } from "../media/transcripts/transcriber";
 import type { OpenNotes } from "../notes/open-notes";
 import { classifyEmbed, resolveAttachmentUrl } from "../reading/attachments";
 import { currentSettings } from "../stores/settings";
 import type { Workspace } from "../workspace/workspace";
 import type { Study } from "./study/study";
 
-interface MediaDeps {
+interface MediaDeps extends Pick<TranscriberDeps, "whisper" | "askForModel" | "onWritten"> {
   backEnd: Api["study"];
   workspace: Workspace;
   study: Study;
@@ -20,7 +21,7 @@ interface MediaDeps {
 }
 
 /** What notes need for pictures, sound and video, and the window's two recorders. */
-export function createMedia({ backEnd, workspace, study, notes }: MediaDeps) {
+export function createMedia({ backEnd, workspace, study, notes, ...deps }: MediaDeps) {
   const getStudyPath = () => study.getState().root?.path ?? "";
   const attachments = createAttachments({
     backEnd,
@@ -50,6 +51,10 @@ export function createMedia({ backEnd, workspace, study, notes }: MediaDeps) {
     getStudyPath,
     ...attachments,
     startRecording: (kind, note) => recorders[kind].start(note),
+    transcribe: createTranscriber({
+      ...deps,
+      ...{ files: backEnd, notes, getStudyPath, currentSettings },
+    }),
   };
   return {
     inputs,

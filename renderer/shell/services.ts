@@ -74,7 +74,16 @@ export const study = new Study({
   recents,
   finishRecordings: () => media.finishRecordings(),
 });
-export const media = createMedia({ backEnd: api.study, workspace, study, notes });
+export const media = createMedia({
+  backEnd: api.study,
+  whisper: api.whisper,
+  ...{ workspace, study, notes },
+  askForModel: () => dialogs.voiceModel.ask(true),
+  onWritten(path) {
+    notes.fileChanged(path);
+    studyNotes.noteChanged(path);
+  },
+});
 export const studyNotes = new StudyNotes(api.study);
 export const linkIndex = new LinkIndexStore(api.linkIndex);
 /** The book table, empty until it has been read. */

@@ -17,6 +17,8 @@ export interface NoteMedia {
   pickAndInsertAttachments: (kind: AttachmentKind | "any", place: EmbedPlace) => Promise<void>;
   /** Resolves when the recording has begun, or can't. It belongs to the note, not to an editor. */
   startRecording: (kind: "audio" | "video", note: EditableNote) => Promise<void>;
+  /** Writes down a recording and puts its words under it. The note names it by `target`. */
+  transcribe: (note: EditableNote, target: string) => Promise<void>;
 }
 
 export const NO_MEDIA: NoteMedia = {
@@ -24,6 +26,7 @@ export const NO_MEDIA: NoteMedia = {
   attachFiles: async (_files, place) => place.release(),
   pickAndInsertAttachments: async (_kind, place) => place.release(),
   startRecording: async () => {},
+  transcribe: async () => {},
 };
 
 /** What the window can do with the media of an open editor's note. */

@@ -1,7 +1,7 @@
 import type { BibleBook, VerseRef } from "../../../shared/bible/records";
 import type { Api } from "../../../shared/bridge-contract";
 import { buildIndex, flattenStudyFiles, type NoteIndex } from "../../../shared/links/note-index";
-import { relativePath } from "../../../shared/paths";
+import { isWithin, relativePath } from "../../../shared/paths";
 import type { FileReadResult, StudyTreeNode } from "../../../shared/study";
 import { type InlineRefMap, keepInlineRefs } from "../../notes/inline-refs";
 import {
@@ -116,7 +116,8 @@ export class StudyNotes extends Store<StudyNotesState> {
   /** A note has been written with this text. */
   noteSaved(path: string, text: string): void {
     const { noteIndex, searchIndex, librarySearchIndex } = this.getState();
-    if (!noteIndex) return;
+    // A transcript may still arrive in a study that was open before.
+    if (!noteIndex || !isWithin(noteIndex.rootPath, path)) return;
     this.#unread.delete(path);
     this.#awaited.delete(path);
     this.#take(path, text);
