@@ -4,6 +4,7 @@ import { EditorView } from "@codemirror/view";
 import {
   type MouseEvent,
   type Ref,
+  useCallback,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
@@ -28,6 +29,10 @@ import type { Holder } from "./holder";
 import { findLeftEditor, leaveEditor } from "./left-editors";
 import { createMediaHandle, NO_MEDIA, type NoteMedia, noteMedia } from "./media/note-media";
 import type { NoteActions } from "./note-actions";
+import type { InlineAiPreset } from "./rewrite/inline-ai";
+import type { NotePreviews } from "./rewrite/passage-rewrite";
+import { type AiBubbleAnchor, SelectionAiBubble } from "./rewrite/SelectionAiBubble";
+import { useAiAvailable } from "./rewrite/useAiAvailable";
 import { SelectionToolbar, type ToolbarAnchor } from "./SelectionToolbar";
 import { useSlashMenu } from "./slash/useSlashMenu";
 import { readTopLine, showTopLine } from "./top-line";
@@ -56,13 +61,15 @@ export interface EditorProps {
   noteActions?: NoteActions;
   /** Left out, nothing can be attached or recorded, and embeds stay text. */
   media?: NoteMedia;
+  /** Owns the note. Left out, the assistant can't write in it. */
+  notes?: NotePreviews;
   ref?: Ref<EditorHandle>;
 }
 
 /** The Markdown editor of one open note. It fills its parent. */
 export function Editor(props: EditorProps) {
   const { note, pane, sourceMode, spellcheck, lineNumbers = false, ref } = props;
-  const { slashCommands = [], noteActions } = props;
+  const { slashCommands = [], noteActions, notes } = props;
   const { media: mediaNow = NO_MEDIA } = props;
   const media = useHolder(mediaNow);
   const areaRef = useRef<HTMLDivElement>(null);
@@ -83,8 +90,13 @@ export function Editor(props: EditorProps) {
   const onSlashMove = useHolder(slashMenu.onMove);
   const [toolbarAnchor, setToolbarAnchor] = useState<ToolbarAnchor | null>(null);
   const onSelectionMove = useHolder(setToolbarAnchor);
+  const isAiAvailable = useAiAvailable();
+  const [rewriteAnchor, setRewriteAnchor] = useState<AiBubbleAnchor | null>(null);
   const menu = useEditorMenu(viewRef, noteActions);
-  const embedMenu = useEmbedMenu(note, mediaNow.getStudyPath(), classifyEmbed);
+  const embedMenu = useEmbedMenu(note, mediaNow.getStudyPath(), {
+    classify: classifyEmbed,
+    onTranscribe: (target) => void mediaNow.transcribe(note, target),
+  });
   useImperativeHandle(
     ref,
     () => ({ ...createTextHandle(viewRef), ...createMediaHandle(viewRef, note, media) }),
@@ -158,6 +170,15 @@ export function Editor(props: EditorProps) {
     view.dispatch({ effects: writingAids.reconfigure(aids) });
   }, [aids]);
 
+  function openRewrite(initialPreset?: InlineAiPreset) {
+    const selection = viewRef.current?.state.selection.main;
+    if (!selection || selection.empty || !toolbarAnchor) return;
+    const { from, to } = selection;
+    setRewriteAnchor({ ...toolbarAnchor, from, to, initialPreset });
+  }
+  const closeRewrite = useCallback(() => setRewriteAnchor(null), []);
+  const focusText = useCallback(() => viewRef.current?.focus(), []);
+
   function openMenu(event: MouseEvent) {
     embedMenu.openFrom(event);
     if (!event.isDefaultPrevented()) menu.openFrom(event);
@@ -168,7 +189,20 @@ export function Editor(props: EditorProps) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the text in it takes the focus */}
       <div ref={areaRef} className="cm-area" onContextMenu={openMenu} />
       <ReferenceCardHost card={referenceCard} />
-      <SelectionToolbar anchor={toolbarAnchor} actions={noteActions} />
+      <SelectionToolbar
+        anchor={rewriteAnchor ? null : toolbarAnchor}
+        actions={noteActions}
+        onRewrite={notes && isAiAvailable ? openRewrite : undefined}
+      />
+      {notes && (
+        <SelectionAiBubble
+          anchor={rewriteAnchor}
+          note={note}
+          notes={notes}
+          onDismiss={closeRewrite}
+          focusText={focusText}
+        />
+      )}
       {slashMenu.portal}
       {menu.portal}
       {embedMenu.portal}

@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import type { Holder } from "./holder";
 import type { NoteActions } from "./note-actions";
+import type { InlineAiPreset } from "./rewrite/inline-ai";
 import styles from "./SelectionToolbar.module.css";
 import { followOnScreen, isInSight } from "./screen-places";
 import { clamp } from "./text-operations";
@@ -17,18 +18,42 @@ export interface ToolbarAnchor {
 interface SelectionToolbarProps {
   /** `null` without a selection. */
   anchor: ToolbarAnchor | null;
-  /** Left out, there is nothing to offer. */
+  /** Left out, they aren't offered. */
   actions?: NoteActions;
+  /** Has the assistant write the selected words anew. Left out, nobody can. */
+  onRewrite?: (preset?: InlineAiPreset) => void;
 }
 
 const SCREEN_MARGIN = 8;
 
 /** What can be done with the selected words, above them. */
-export function SelectionToolbar({ anchor, actions }: SelectionToolbarProps) {
-  return anchor && actions && createPortal(<Toolbar {...anchor} {...actions} />, document.body);
+export function SelectionToolbar({ anchor, actions, onRewrite }: SelectionToolbarProps) {
+  const entries = [
+    ...(onRewrite
+      ? [
+          { label: "Make it Better", onClick: () => onRewrite("improve") },
+          { label: "Elaborate", onClick: () => onRewrite("elaborate") },
+          { label: "Shorten", onClick: () => onRewrite("shorten") },
+          { label: "Ask AI…", onClick: () => onRewrite() },
+        ]
+      : []),
+    ...(actions
+      ? [
+          { label: "Link to note", onClick: actions.onLinkSelectionToNote },
+          { label: "Move to new note", onClick: actions.onMoveSelectionToNewNote },
+          { label: "Insert note here", onClick: actions.onInsertAnotherNoteHere },
+        ]
+      : []),
+  ];
+  if (!anchor || entries.length === 0) return null;
+  return createPortal(<Toolbar {...anchor} entries={entries} />, document.body);
 }
 
-function Toolbar({ x, y, ...actions }: ToolbarAnchor & NoteActions) {
+interface ToolbarProps extends ToolbarAnchor {
+  entries: readonly { label: string; onClick: () => void }[];
+}
+
+function Toolbar({ x, y, entries }: ToolbarProps) {
   const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const toolbar = ref.current;
@@ -36,11 +61,6 @@ function Toolbar({ x, y, ...actions }: ToolbarAnchor & NoteActions) {
     const margin = toolbar.offsetWidth / 2 + SCREEN_MARGIN;
     toolbar.style.left = `${clamp(x, margin, innerWidth - margin)}px`;
   }, [x]);
-  const entries = [
-    { label: "Link to note", onClick: actions.onLinkSelectionToNote },
-    { label: "Move to new note", onClick: actions.onMoveSelectionToNewNote },
-    { label: "Insert note here", onClick: actions.onInsertAnotherNoteHere },
-  ];
 
   return (
     <div

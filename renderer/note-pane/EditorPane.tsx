@@ -206,6 +206,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
             slashCommands={inputs.slashCommands}
             noteActions={isFocused ? inputs.noteActions : undefined}
             media={inputs.media}
+            notes={inputs.notes}
           />
         )}
       </div>

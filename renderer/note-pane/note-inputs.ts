@@ -1,6 +1,7 @@
 import type { TabPath } from "../../shared/workspace";
 import type { NoteMedia } from "../editor/media/note-media";
 import type { NoteActions } from "../editor/note-actions";
+import type { NotePreviews } from "../editor/rewrite/passage-rewrite";
 import type { OpenNote } from "../notes/open-note";
 import type { OpenNotes } from "../notes/open-notes";
 import type { AppCommand } from "../ui/app-command";
@@ -9,7 +10,7 @@ import type { SaveProblemActions } from "./SaveProblemBar";
 
 /** What the window gives to its note panes, the same for as long as it lives. */
 export interface NoteInputs {
-  notes: Pick<OpenNotes, "find">;
+  notes: Pick<OpenNotes, "find"> & NotePreviews;
   views: NoteViews;
   saveProblemActions: SaveProblemActions<OpenNote>;
   getStudyPath: () => string;

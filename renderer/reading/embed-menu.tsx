@@ -26,17 +26,26 @@ interface EmbedMenu {
   portal: ReactNode;
 }
 
-/** The menu of a note's pictures, PDFs, recordings and videos. `classify` tells what it calls each. */
+interface EmbedMenuOptions {
+  /** Tells what the menu calls an embed. */
+  classify?: (target: string) => EmbedKind;
+  /** Writes down sound and video. Left out, that isn't offered. */
+  onTranscribe?: (target: string) => void;
+}
+
+/** The menu of a note's pictures, PDFs, recordings and videos. */
 export function useEmbedMenu(
   note: EditableNote,
   studyPath: string,
-  classify: (target: string) => EmbedKind = classifyEmbedKind,
+  { classify = classifyEmbedKind, onTranscribe }: EmbedMenuOptions = {},
 ): EmbedMenu {
   /** As the note writes it. */
   const [target, setTarget] = useState("");
   const [isAsking, setIsAsking] = useState(false);
   const path = attachmentPath(studyPath, target);
   const name = target.slice(target.lastIndexOf("/") + 1);
+  const kind = classify(target);
+  const isSpoken = kind === "audio" || kind === "video";
   const menu = useContextMenu([
     {
       label: "Open in default app",
@@ -46,9 +55,12 @@ export function useEmbedMenu(
       label: "Reveal in Finder",
       onSelect: () => void api.study.revealInFolder(path).catch(() => {}),
     },
+    ...(isSpoken && onTranscribe
+      ? [{ label: "Transcribe recording", onSelect: () => onTranscribe(target) }]
+      : []),
     { kind: "separator" },
     {
-      label: `Delete ${KIND_LABEL[classify(target)]}`,
+      label: `Delete ${KIND_LABEL[kind]}`,
       kind: "danger",
       onSelect: () => setIsAsking(true),
     },

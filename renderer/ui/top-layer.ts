@@ -6,6 +6,8 @@ interface Layer {
   hearKey: (event: KeyboardEvent) => void;
   /** Another layer has come above it. */
   onCovered?: () => void;
+  /** Whether the page below goes on as ever, and only the keys come here first. */
+  isBeside?: boolean;
 }
 
 /** From the lowest to the one on top, which alone hears the keys. */
@@ -21,21 +23,22 @@ let leavingLayer: Layer | undefined;
 export function useTopLayer(layer: Layer): void {
   const hearKey = useEffectEvent((event: KeyboardEvent) => layer.hearKey(event));
   const onCovered = useEffectEvent(() => layer.onCovered?.());
+  const { isBeside = false } = layer;
   // Before the next picture, so that no key gets past it.
   useLayoutEffect(
-    () => openLayer({ hearKey: (event) => hearKey(event), onCovered: () => onCovered() }),
-    [],
+    () => openLayer({ hearKey: (event) => hearKey(event), onCovered: () => onCovered(), isBeside }),
+    [isBeside],
   );
 }
 
 /** Whether a dialog or menu is open, to which all keys belong. */
 export function hasTopLayer(): boolean {
-  return layers.length > 0;
+  return layers.some(({ isBeside }) => !isBeside);
 }
 
 /** What has the focus in the page, or gets it back from the dialogs above; `null` when nothing does. */
 export function findPageFocus(): Element | null {
-  const element = layers.length > 0 ? coveredFocus : document.activeElement;
+  const element = hasTopLayer() ? coveredFocus : document.activeElement;
   return element?.isConnected && element !== document.body ? element : null;
 }
 
@@ -46,7 +49,7 @@ export function findPageFocus(): Element | null {
 export function whenUncovered(act: () => void): () => void {
   let timer = setTimeout(look);
   function look() {
-    if (layers.length === 0) act();
+    if (!hasTopLayer()) act();
     else waiting.add(lookAgain);
   }
   function lookAgain() {
@@ -59,24 +62,21 @@ export function whenUncovered(act: () => void): () => void {
 }
 
 export function isLayerOpen(): boolean {
-  return layers.length > 0;
+  return hasTopLayer();
 }
 
 function openLayer(layer: Layer): () => void {
   layers.at(-1)?.onCovered?.();
-  if (layers.length === 0) {
-    coveredFocus = document.activeElement;
-    window.addEventListener("keydown", passKeyOn, { capture: true });
-  }
+  if (!hasTopLayer()) coveredFocus = document.activeElement;
+  if (layers.length === 0) window.addEventListener("keydown", passKeyOn, { capture: true });
   layers.push(layer);
   return () => {
     layers.splice(layers.indexOf(layer), 1);
     // Added anew where layers are left: what drops the repeats has to hear them first.
     window.removeEventListener("keydown", passKeyOn, { capture: true });
     if (leavingLayer === layer) dropRepeats();
-    if (layers.length > 0) {
-      window.addEventListener("keydown", passKeyOn, { capture: true });
-    } else {
+    if (layers.length > 0) window.addEventListener("keydown", passKeyOn, { capture: true });
+    if (!hasTopLayer()) {
       for (const lookAgain of waiting) lookAgain();
       waiting.clear();
     }

@@ -1,7 +1,9 @@
-import { mkdir, symlink, writeFile } from "node:fs/promises";
+import { mkdir, readdir, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isExecutable, ownEngineFolder } from "../../main/local-models/programs";
+import { currentBuild } from "../../scripts/builds.mjs";
 import { PROJECT } from "../../scripts/project.mjs";
+import { makeTemporaryFolder } from "./temporary-folder";
 
 const PROGRAMS = { whisper: "whisper-cli", llama: "llama-server" };
 
@@ -16,6 +18,36 @@ export async function installStandIn(
 ): Promise<void> {
   const script = `#!${process.execPath}\n(${work})();\n`;
   await writeFile(await makePlace(resources, engine), script, { mode: 0o755 });
+}
+
+/** What starts the program with a stand-in for an engine: the `command` of `startProgram`. */
+export async function commandWithStandIn(
+  engine: keyof typeof PROGRAMS,
+  work: () => unknown,
+): Promise<string[]> {
+  const shipped = join(PROJECT, "resources");
+  const resources = await makeTemporaryFolder();
+  for (const name of await readdir(shipped)) {
+    if (name !== engine) await symlink(join(shipped, name), join(resources, name));
+  }
+  await installStandIn(resources, engine, work);
+  const build = currentBuild();
+  if (!build) throw new Error("There is no build: `npm test` makes one");
+  const launch = join(resources, "launch.mjs");
+  const [launching, folder, resourcesFolder] = [
+    join(PROJECT, "scripts/launching.mjs"),
+    build.folder,
+    resources,
+  ].map((path) => JSON.stringify(path));
+  await writeFile(
+    launch,
+    `import { launchOptions, loadLauncher } from ${launching};
+const { launch } = await loadLauncher(${folder});
+const options = launchOptions(${folder}, process.argv.slice(2));
+await launch({ ...options, resourcesFolder: ${resourcesFolder} });
+`,
+  );
+  return [process.execPath, launch];
 }
 
 /** Puts the engine that `npm run engines` has built there. */
