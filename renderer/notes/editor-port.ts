@@ -71,8 +71,6 @@ export interface NoteEditor {
 }
 
 export interface EditorConnection {
-  /** The person has turned to this editor: it is the one that can undo what is changed elsewhere. */
-  enter(): void;
   /**
    * Tells what the person has changed in this editor, and how it reads now. Returns how that changes
    * the note's own text.
