@@ -28,6 +28,7 @@ import { useResolvedTheme } from "../ui/useResolvedTheme";
 import { useWantedFocus } from "../workspace/panes/useWantedFocus";
 import { BoardHandle } from "./board-handle";
 import type { CanvasInputs } from "./CanvasTab";
+import type { WindowPoint } from "./canvas-handle";
 import { readLink } from "./cards";
 import type { BoardConnection, OpenCanvas } from "./open-canvas";
 import { whiteboardTypeface } from "./typeface";
@@ -71,12 +72,33 @@ function Board({ canvas, groupId, inputs }: WhiteboardProps) {
     isTouched.current = true;
   };
   const toolRow = useToolRow(paneRef);
+  useMenuInView(paneRef);
 
   useLayoutEffect(() => {
     const connection = canvas.join({ receive: (news) => showNews(apiRef.current, news) });
     connectionRef.current = connection;
     return connection.leave;
   }, [canvas]);
+
+  const pastePicture = useEffectEvent((event: ClipboardEvent) => {
+    if (!paneRef.current?.contains(document.activeElement) || isWriting(document.activeElement)) {
+      return;
+    }
+    touch();
+    const files = Array.from(event.clipboardData?.files ?? []);
+    // With words beside it, it may be a table, which the board makes a chart of.
+    const isPicture = files.some(isImage) && !event.clipboardData?.types.includes("text/plain");
+    if (!isPicture) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void insertFiles(files);
+  });
+  useEffect(() => {
+    // A key's event begins where the page's selection is, which is seldom on the board.
+    const hear = (event: ClipboardEvent) => pastePicture(event);
+    document.addEventListener("paste", hear, { capture: true });
+    return () => document.removeEventListener("paste", hear, { capture: true });
+  }, []);
 
   const [handle] = useState(() => new BoardHandle(() => apiRef.current, touch));
   useEffect(() => inputs.registerCanvas(groupId, handle), [inputs, groupId, handle]);
@@ -134,9 +156,12 @@ function Board({ canvas, groupId, inputs }: WhiteboardProps) {
     else void insertFiles(files, point);
   }
 
-  /** Left to the board, a file with a drawing in it would replace all that is drawn. */
-  async function insertFiles(files: File[], point: { clientX: number; clientY: number }) {
-    for (const file of files.filter(({ type }) => type.startsWith("image/"))) {
+  /**
+   * Left to the board, a dropped file with a drawing in it would replace all that is drawn, and a
+   * pasted picture could not be undone.
+   */
+  async function insertFiles(files: File[], point?: WindowPoint) {
+    for (const file of files.filter(isImage)) {
       if ((await handle.insertFile(file, point)) !== null) continue;
       const message = `Could not embed image: “${file.name}” can’t be read as a picture.`;
       pushToast({ kind: "error", message });
@@ -163,7 +188,6 @@ function Board({ canvas, groupId, inputs }: WhiteboardProps) {
       className={styles.board}
       onPointerDownCapture={touch}
       onWheelCapture={touch}
-      onPasteCapture={touch}
       onKeyDownCapture={hearKeyFirst}
       onDragOverCapture={acceptDrag}
       onDropCapture={drop}
@@ -204,8 +228,12 @@ function focusBoard(pane: HTMLElement | null): void {
   pane?.querySelector<HTMLElement>(".excalidraw")?.focus();
 }
 
+function isImage({ type }: File): boolean {
+  return type.startsWith("image/");
+}
+
 /** Whether what is typed goes into a text. The tools are fields of their own kind. */
-function isWriting(target: EventTarget): boolean {
+function isWriting(target: EventTarget | null): boolean {
   return isTextField(target) && !(target as HTMLElement).matches("[type=radio], [type=checkbox]");
 }
 
@@ -240,6 +268,30 @@ function useToolRow(paneRef: RefObject<HTMLElement | null>): HTMLElement | null 
     return () => observer.disconnect();
   }, [paneRef]);
   return row;
+}
+
+/**
+ * Keeps the board's menu within the pane and above the dock. The board itself places it as if the pane
+ * began in the window's corner.
+ */
+function useMenuInView(paneRef: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const pane = paneRef.current;
+    if (!pane) return;
+    const observer = new MutationObserver(() => {
+      const menu = pane.querySelector<HTMLElement>(".popover:has(> .context-menu)");
+      const board = menu?.offsetParent;
+      if (!menu || !board) return;
+      const foot = Number.parseFloat(getComputedStyle(pane).getPropertyValue("--board-foot"));
+      const right = board.clientWidth - menu.offsetWidth;
+      const bottom = board.clientHeight - foot - menu.offsetHeight;
+      menu.style.left = `${Math.max(0, Math.min(menu.offsetLeft, right))}px`;
+      menu.style.top = `${Math.max(0, Math.min(menu.offsetTop, bottom))}px`;
+      board.scrollTo(0, 0); // it had moved along when the menu took the focus
+    });
+    observer.observe(pane, { childList: true, subtree: true });
+    return () => observer.disconnect();
+  }, [paneRef]);
 }
 
 /** The scene's records are the board's own, as it has reported them, or as a file holds them. */

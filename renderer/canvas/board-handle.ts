@@ -15,6 +15,7 @@ import {
   relPathToFileId,
   type Size,
   type StudyImage,
+  shrinkPhoto,
 } from "./study-images";
 
 type Skeleton = NonNullable<Parameters<typeof convertToExcalidrawElements>[0]>[number];
@@ -49,7 +50,9 @@ export class BoardHandle implements CanvasHandle {
   /** Puts a picture there that lies outside the study. The canvas alone keeps it. */
   insertFile(file: File, point?: WindowPoint): Promise<string | null> {
     const id = `img-${crypto.randomUUID()}`;
-    return this.#insert(id, point, undefined, () => readImage(file, file.name));
+    return this.#insert(id, point, undefined, async () =>
+      readImage(await shrinkPhoto(file), file.name),
+    );
   }
 
   async #insert(

@@ -21,6 +21,9 @@ export function relPathToFileId(relPath: string): string {
   return `img-${(hash >>> 0).toString(36)}-${relPath.length.toString(36)}`;
 }
 
+/** The longest side that a picture from outside the study is kept with: the canvas' file holds it. */
+const KEPT_MAX_DIM = 1440;
+
 export interface Size {
   width: number;
   height: number;
@@ -52,6 +55,23 @@ export async function loadStudyImage(address: string, relPath: string): Promise<
   const response = await fetch(address);
   if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
   return readImage(await response.blob(), relPath);
+}
+
+/** Makes a photo as small as the canvas needs it. What is drawn in lines or moves stays as it is. */
+export async function shrinkPhoto(photo: Blob): Promise<Blob> {
+  if (!/^image\/(png|jpeg|webp)$/.test(photo.type)) return photo;
+  const bitmap = await createImageBitmap(photo);
+  const scale = KEPT_MAX_DIM / Math.max(bitmap.width, bitmap.height);
+  if (scale >= 1) return photo;
+  const [width, height] = [bitmap.width, bitmap.height].map((side) =>
+    Math.max(1, Math.round(side * scale)),
+  ) as [number, number];
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext("2d");
+  if (!context) return photo;
+  context.imageSmoothingQuality = "high";
+  context.drawImage(bitmap, 0, 0, width, height);
+  return canvas.convertToBlob({ type: photo.type, quality: 0.9 });
 }
 
 /** Reads a picture whole, as the canvas takes it along. */

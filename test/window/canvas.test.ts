@@ -136,3 +136,44 @@ test("two panes and another program draw on one canvas, and a closing window in 
   await closeWindow();
   expect(await count("freedraw")()).toBe(1);
 });
+
+test("a pasted photo is kept as large as it is shown, and can be undone", async () => {
+  const { page, study, readElements } = await openCanvas();
+  const before = await readElements();
+  await page.evaluate(async () => {
+    const photo = await new OffscreenCanvas(3000, 2000)
+      .getContext("2d")
+      ?.canvas.convertToBlob({ type: "image/jpeg" });
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([photo as Blob], "image.jpg", { type: "image/jpeg" }));
+    // Like a key's event, which doesn't begin on the board.
+    document.body.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+  });
+  await expect.poll(async () => (await readElements()).length).toBe(before.length + 1);
+  const { files } = JSON.parse(await readFile(join(study, CANVAS), "utf8"));
+  const width = await page.evaluate(async ([file]) => {
+    const image = new Image();
+    image.src = file?.dataURL ?? "";
+    await image.decode();
+    return image.width;
+  }, Object.values<{ dataURL: string }>(files));
+  expect(width).toBe(1440);
+  await page.keyboard.press("Control+z");
+  await expect.poll(async () => (await readElements()).length).toBe(before.length);
+});
+
+test("one click gives a canvas the window and the keys, another gives the window back", async () => {
+  const { page, readElements } = await openCanvas();
+  const before = await readElements();
+  await page.mouse.click(700, 690, { button: "right" });
+  await page.getByText("Canvas & Shape properties").click(); // the menu's last item, above the dock
+  await page.getByRole("button", { name: "Canvases" }).click(); // hides their list
+  await page.getByRole("button", { name: "Canvases" }).click();
+  await page.getByRole("button", { name: "Exit focus mode" }).waitFor();
+  await expect.poll(() => hasFocus(page)).toBe(true);
+  await page.keyboard.press("r");
+  await drag(page, [200, 100], [260, 160]);
+  await page.getByRole("button", { name: "Exit focus mode" }).click();
+  await page.getByRole("button", { name: "Canvases" }).waitFor();
+  await expect.poll(async () => (await readElements()).length).toBe(before.length + 1);
+});
