@@ -31,6 +31,7 @@ const SIZES = [
 const PSALMS = "A week in the Psalms.md";
 const SERMON = "Sermons/The lost son.md";
 const FOLDER = "Studies/Ruth/";
+const CANVAS = "Studies/Ruth/Family of David.excalidraw";
 const LONG_NAMES = [
   ...["Topics/Grace/Grace — Ephesians 2.8-9.md", "Topics/Prayer/Prayer — 1 Samuel 1.27.md"],
   ...["Studies/Question #1, who is my neighbour.md", "Studies/Melchizedek and the 10%.md"],
@@ -193,6 +194,30 @@ const SCENES: Record<string, (program: Program) => Promise<void>> = {
       program,
       split("horizontal", pane(PSALMS), split("vertical", pane(SERMON), pane(FOLDER))),
     ),
+
+  async canvas(program) {
+    const { page } = program;
+    await openStudy(program, pane(CANVAS));
+    await page.locator(".excalidraw canvas").first().waitFor();
+  },
+
+  async "canvas-menu"({ page }) {
+    const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+    await page.mouse.click(width - 20, height / 2, { button: "right" });
+    await page.locator(".context-menu").waitFor();
+  },
+
+  async "canvas-alone"({ page }) {
+    await page.keyboard.press("Escape");
+    await page.keyboard.press("Control+a");
+    await page.getByRole("button", { name: "Canvases" }).click();
+    await page.getByRole("button", { name: "Exit focus mode" }).waitFor();
+  },
+
+  async "canvas-in-half"(program) {
+    await openStudy(program, split("horizontal", pane(CANVAS), pane(SERMON)));
+    await program.page.locator(".excalidraw canvas").first().waitFor();
+  },
 
   "empty-pane": (program) => openStudy(program, pane()),
 
