@@ -139,7 +139,7 @@ const fileActions = createFileActions({
 });
 export const canvasActions = createCanvases({
   backEnd: api.study,
-  ...{ study, workspace, opening, dialogs, loadSettings },
+  ...{ study, workspace, opening, views, dialogs, loadSettings },
 });
 const wikiLinks = createWikiLinks({
   workspace,

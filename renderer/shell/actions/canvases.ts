@@ -4,6 +4,7 @@ import { basename, joinPath } from "../../../shared/paths";
 import type { AppSettings } from "../../../shared/settings";
 import type { CanvasHandle } from "../../canvas/canvas-handle";
 import type { Dialogs } from "../../dialogs/dialogs";
+import type { NoteViews } from "../../note-pane/note-views";
 import { Store } from "../../stores/store";
 import { errorText } from "../../ui/error-text";
 import { pushToast, tryWithToast } from "../../ui/toasts";
@@ -20,13 +21,14 @@ interface CanvasesDeps {
   study: Pick<Study, "getState" | "refreshTree">;
   workspace: Pick<Workspace, "getState" | "focusedPath">;
   opening: Pick<Opening, "handleOpenFile" | "handleCloseTab">;
+  views: Pick<NoteViews, "requestTextFocus">;
   dialogs: Pick<Dialogs, "note" | "attachment">;
   loadSettings(): Promise<Pick<AppSettings, "newAttachmentLocation">>;
 }
 
 /** What makes canvases, gives them the window, and puts notes and pictures onto them. */
 export function createCanvases(deps: CanvasesDeps) {
-  const { backEnd, study, workspace, opening, dialogs } = deps;
+  const { backEnd, study, workspace, opening, views, dialogs } = deps;
   /** Whether a focused canvas has the window for itself. */
   const focusMode = new Store(false);
   /** By the group that shows it. */
@@ -40,7 +42,9 @@ export function createCanvases(deps: CanvasesDeps) {
       const path = await backEnd.createNoteAtPath(joinPath(root, "Untitled.excalidraw"));
       await backEnd.writeFile(path, formatScene(EMPTY_SCENE));
       await study.refreshTree();
-      if (study.getState().root?.path === root) await opening.handleOpenFile(path);
+      if (study.getState().root?.path !== root) return;
+      views.requestTextFocus(path);
+      await opening.handleOpenFile(path);
     });
   }
 
@@ -87,7 +91,10 @@ export function createCanvases(deps: CanvasesDeps) {
 
     /** Gives the focused canvas, or a new one, the whole window. */
     async handleOpenCanvasFocus(): Promise<void> {
-      if (!isCanvasPath(workspace.focusedPath())) await handleCreateCanvas();
+      const path = workspace.focusedPath();
+      // What was pressed goes with the window's frame, and the keyboard's focus with it.
+      if (path !== null && isCanvasPath(path)) views.requestTextFocus(path);
+      else await handleCreateCanvas();
       focusMode.setState(true);
     },
 
