@@ -370,3 +370,16 @@ test.each<[string, Ending, number]>([
 test("strokes would be lost if a save named no origin", async () => {
   expect(await findBadDay("findFaults", 100, true)).toMatch("has lost");
 });
+
+test("a canvas goes to the trash with what was just drawn on it", async () => {
+  const desk = new Desk();
+  const path = "/Study/A.excalidraw";
+  desk.disk.files.set(path, formatScene(EMPTY_SCENE));
+  await desk.finish(desk.canvases.open(path));
+  const board = new FakeBoard(desk.canvases.find(path) as OpenCanvas);
+  board.elements.push({ id: "just drawn", index: "a0" });
+  board.report();
+  await desk.finish(desk.files.deleteFile(path));
+  expect(desk.disk.writes.at(-1)?.text).toContain("just drawn");
+  expect(desk.disk.files.has(path)).toBe(false);
+});

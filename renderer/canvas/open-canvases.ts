@@ -112,6 +112,13 @@ export class OpenCanvases {
     return this.#all.some(({ isDirty, isClosed }) => isDirty && !isClosed);
   }
 
+  /** Writes what is drawn in a folder's canvases, or on one: the trash takes it along. */
+  saveWithin = (path: string): void => {
+    for (const canvas of this.#all) {
+      if (isWithin(path, canvas.path)) void this.#files.save(canvas);
+    }
+  };
+
   /** A canvas or folder is about to have another path. What is heard of the old one counts no more. */
   expectMove = (oldPath: string): void => {
     for (const canvas of this.#all) if (isWithin(oldPath, canvas.path)) canvas.isMoving = true;

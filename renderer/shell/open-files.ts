@@ -33,7 +33,10 @@ export function joinOpenFiles(notes: OpenNotes, canvases: OpenCanvases): OpenFil
     loadFileContent: notes.loadFileContent,
     openWhenSaved: notes.openWhenSaved,
     renameFile: notes.renameFile,
-    deleteFile: notes.deleteFile,
+    deleteFile(path) {
+      canvases.saveWithin(path);
+      return notes.deleteFile(path);
+    },
     changeFiles: notes.changeFiles,
     find: (path) => notes.find(path) ?? canvases.find(path),
     async flushSave() {
