@@ -10,6 +10,7 @@ import {
 import { createPortal } from "react-dom";
 import type { GraphFocusRequest } from "../../shared/graph";
 import { deriveFolderPaths, type GraphData } from "../notes/graph-data";
+import { useIsUnderDock } from "../ui/dock-ground";
 import { isLayerOpen } from "../ui/top-layer";
 import {
   defaultControls,
@@ -126,16 +127,10 @@ export function GraphView({
         </button>
       )}
       {hiddenIds.length > 0 && (
-        <div className={styles.hidden}>
-          {hiddenIds.length} hidden
-          <button
-            type="button"
-            className={styles.showAll}
-            onClick={() => setSettings((now) => ({ ...now, hiddenIds: [] }))}
-          >
-            Show all
-          </button>
-        </div>
+        <HiddenCount
+          count={hiddenIds.length}
+          onShowAll={() => setSettings((now) => ({ ...now, hiddenIds: [] }))}
+        />
       )}
       {menu}
       {controlsSlot &&
@@ -152,6 +147,27 @@ export function GraphView({
           />,
           controlsSlot,
         )}
+    </div>
+  );
+}
+
+interface HiddenCountProps {
+  count: number;
+  onShowAll: () => void;
+}
+
+/** In the lower corner, or above the dock where that lies on it. */
+function HiddenCount({ count, onShowAll }: HiddenCountProps) {
+  const placeRef = useRef<HTMLDivElement>(null);
+  const isUnderDock = useIsUnderDock(placeRef);
+  return (
+    <div ref={placeRef} className={styles.hiddenPlace}>
+      <div className={styles.hidden} data-raised={isUnderDock || undefined}>
+        {count} hidden
+        <button type="button" className={styles.showAll} onClick={onShowAll}>
+          Show all
+        </button>
+      </div>
     </div>
   );
 }

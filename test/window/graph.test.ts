@@ -73,7 +73,9 @@ test.each([
     const moved = { x: node.x - 150, y: node.y + 100 };
     await choose(moved, "Hide node");
     await page.getByText("No nodes match the current filters.").waitFor();
+    await page.setViewportSize({ width: 720, height: 480 }); // the dock covers most of its foot
     await page.getByText("1 hidden").getByRole("button", { name: "Show all" }).click();
+    await page.getByRole("button", { name: "Fit to screen" }).click();
 
     await expect.poll(() => findNodes(page)).not.toEqual([]);
     const [shown = { x: 0, y: 0 }] = await findNodes(page);
