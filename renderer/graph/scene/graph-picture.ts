@@ -47,8 +47,8 @@ const EDGE_ALPHA_HIGHLIGHTED = 0.9;
 const MAX_LARGE_NAMES = 30;
 /** Round the discs of an image, for half of a long name. */
 const IMAGE_MARGIN = 120;
-/** Canvases can't be larger. */
-const MAX_IMAGE_SIDE = 16_000;
+/** In px: larger ones take gigabytes of memory. */
+const MAX_IMAGE_SIDE = 10_000;
 
 /**
  * Draws a graph into its host. What is drawn lies in layers: a node under the pointer only dims the
@@ -199,7 +199,7 @@ export class GraphPicture {
     style: Pick<NameStyle, "alpha" | "scale" | "halo">,
   ): void {
     const palette = PALETTES[look.theme];
-    paintMarks(context, discs, { palette, currentId: look.currentId, pinned });
+    paintMarks(context, discs, { palette, currentId: look.currentId, pinned }, view);
     if (style.alpha === 0) return;
     paintNames(context, discs, view, { ...style, color: palette.label, font: this.font });
   }

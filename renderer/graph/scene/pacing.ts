@@ -11,7 +11,8 @@ interface Drawing {
 
 /**
  * Draws when something has changed, and not otherwise. After a slow picture the window gets as much
- * time as that had taken. Meanwhile, and as long as only the camera moves, the last one is shifted.
+ * time as that had taken. While the person moves the camera, the last one is shifted. While the camera
+ * follows the layout it isn't: that would show where the last one ends.
  */
 export class Pacing {
   #drawing: Drawing;
@@ -19,6 +20,7 @@ export class Pacing {
   #drawMs = 0;
   #restUntil = 0;
   #movedAt = 0;
+  #drawnAt = 0;
   #isStale = false;
 
   constructor(drawing: Drawing) {
@@ -51,11 +53,12 @@ export class Pacing {
     const begun = performance.now();
     const isMoving = !this.#isStale && begun < this.#movedAt + STILL_MS;
     if (begun < this.#restUntil || (isMoving && this.#drawMs > SLOW_MS)) {
-      this.#drawing.shift();
+      if (this.#movedAt > this.#drawnAt) this.#drawing.shift();
       this.#wake();
       return;
     }
     this.#isStale = false;
+    this.#drawnAt = begun;
     this.#drawing.draw();
     // The browser puts a canvas on the screen only after this function, and that takes the longest.
     setTimeout(() => {

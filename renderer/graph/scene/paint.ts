@@ -19,10 +19,9 @@ const READABLE_SIZE = 11;
 const INNER_TEXT = 0x1a1610;
 /** From far away lines would get too thin to be seen. */
 const MIN_LINE_PIXELS = 1;
-/** A path of more lines takes the browser longer than several. */
-const LINES_IN_PATH = 2000;
-/** Smaller ones look the same as squares, which are drawn faster. */
-const MIN_ROUND_RADIUS = 2;
+/** Paths of more take the browser longer than several. */
+const LINES_IN_PATH = 100;
+const DISCS_IN_PATH = 50;
 
 /** What part of the world a canvas shows. */
 export interface View {
@@ -128,23 +127,31 @@ export function paintDiscs(
   view: View,
   color?: number,
 ): void {
-  const minRoundRadius = MIN_ROUND_RADIUS / (view.camera.zoom * view.density);
   const onlyColor = color === undefined ? null : hex6(color);
   let lastColor = "";
+  let lastRadius = 0;
+  let count = 0;
   context.globalAlpha = NODE_ALPHA;
-  // One by one: a path of all of them takes the browser twice as long.
+  // As short lines with round ends: of many discs alike, that takes half the time of circles.
+  context.lineCap = "round";
+  context.beginPath();
   for (const { x, y, radius, color: ownColor } of shownDiscs(discs, view)) {
     const wanted = onlyColor ?? ownColor;
-    if (wanted !== lastColor) context.fillStyle = wanted; // which it reads anew each time
-    lastColor = wanted;
-    if (radius < minRoundRadius) {
-      context.fillRect(x - radius, y - radius, 2 * radius, 2 * radius);
-    } else {
+    if (wanted !== lastColor || radius !== lastRadius || count === DISCS_IN_PATH) {
+      context.stroke();
       context.beginPath();
-      context.arc(x, y, radius, 0, 2 * Math.PI);
-      context.fill();
+      if (wanted !== lastColor) context.strokeStyle = wanted; // which it reads anew each time
+      context.lineWidth = 2 * radius;
+      lastColor = wanted;
+      lastRadius = radius;
+      count = 0;
     }
+    context.moveTo(x, y);
+    context.lineTo(x + radius / 100, y); // a line without any length isn't drawn
+    count++;
   }
+  context.stroke();
+  context.lineCap = "butt";
 }
 
 interface Marks {
@@ -158,14 +165,16 @@ export function paintMarks(
   context: Context,
   discs: Iterable<Disc>,
   { palette, currentId, pinned }: Marks,
+  view: View,
 ): void {
+  const enlargement = enlargementAt(view.camera.zoom);
   for (const { node, x, y, radius } of discs) {
     if (node.id === currentId) {
       context.globalAlpha = 1;
       context.strokeStyle = hex6(palette.activeRing);
-      context.lineWidth = 2;
+      context.lineWidth = 2 * enlargement;
       context.beginPath();
-      context.arc(x, y, radius + 3, 0, 2 * Math.PI);
+      context.arc(x, y, radius + 3 * enlargement, 0, 2 * Math.PI);
       context.stroke();
     }
     if (pinned.has(node.id)) {
