@@ -14,8 +14,8 @@ interface ChapterTabProps {
 
 /** The chapter reader with what the window knows at the moment. */
 export function ChapterTab({ groupId, book, chapter, scripture }: ChapterTabProps) {
-  const { state, onInsertVerse, onSearchQueryChange, onBibleSearchGraphUpdate, ...actions } =
-    scripture;
+  const { state, onInsertVerse, onSearchQueryChange, ...others } = scripture;
+  const { onBibleSearchGraphUpdate, onBibleSearchGraphClear, ...actions } = others;
   const { searchQueries, insertTargetLabels, ...shared } = useStore(state);
   const path = bibleChapterToPath(book, chapter);
   return (
@@ -32,6 +32,7 @@ export function ChapterTab({ groupId, book, chapter, scripture }: ChapterTabProp
       onBibleSearchGraphUpdate={(query, results) =>
         onBibleSearchGraphUpdate?.(groupId, query, results)
       }
+      onBibleSearchGraphClear={() => onBibleSearchGraphClear?.(groupId)}
     />
   );
 }

@@ -40,8 +40,8 @@ export interface ScriptureInputs
     query: string,
     results: readonly BibleSearchResult[],
   ) => void;
-  /** No search shows any more. */
-  onBibleSearchGraphClear?: () => void;
+  /** The group's reader shows no search. */
+  onBibleSearchGraphClear?: (groupId: string) => void;
   onOpenChapter: (book: string, chapter: number) => void;
   onOpenNote?: (path: string) => void;
   /** Files a reference under a topic, without a quote. */

@@ -20,7 +20,11 @@ interface BibleSearchGraphPaneProps extends BibleSearchGraphActions {
 export function BibleSearchGraphPane({ data, ...actions }: BibleSearchGraphPaneProps) {
   const converted = useMemo(() => data && toGraphData(data), [data]);
   if (!data || !converted) {
-    return <PaneMessage>Search Scripture to build a live connection graph here.</PaneMessage>;
+    return (
+      <PaneMessage>
+        <em>Search Scripture to build a live connection graph here.</em>
+      </PaneMessage>
+    );
   }
   function openNode(graphId: string): void {
     const node = converted?.nodesByGraphId.get(graphId);

@@ -11,7 +11,9 @@ interface LibrarySearchGraphPaneProps {
 export function LibrarySearchGraphPane({ data, onOpenFile }: LibrarySearchGraphPaneProps) {
   if (!data) {
     return (
-      <PaneMessage>Search an installed library resource to build a live graph here.</PaneMessage>
+      <PaneMessage>
+        <em>Search an installed library resource to build a live graph here.</em>
+      </PaneMessage>
     );
   }
   return (

@@ -161,6 +161,16 @@ test("one tab beside the reader draws all searches, and comes back when it was c
   expect(listTabs(workspace)).toEqual([["bible://John/15", LIVE]]);
 });
 
+test("a reader without a search takes away its own graph, and no other's", async () => {
+  const { search, workspace, bibleData, handleBibleSearchGraphClear: clear } = openStudy();
+  const { activeGroupId } = workspace.getState();
+  await search("love", findLove(1));
+  clear("another group");
+  expect(bibleData.getState()?.query).toBe("love");
+  clear(activeGroupId);
+  expect(bibleData.getState()).toBeNull();
+});
+
 test("the graph goes with the translation it was drawn from", async () => {
   const { search, scripture, bibleData } = openStudy();
   await search("love", findLove(1));

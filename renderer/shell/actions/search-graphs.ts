@@ -54,21 +54,23 @@ export function createSearchGraphs(deps: SearchGraphDeps) {
   const bibleData = new Store<SearchGraphData | null>(null);
   const libraryData = new Store<LibrarySearchGraphData | null>(null);
   let building = new AbortController();
+  /** The group whose reader's search is drawn. */
+  let searchingGroupId: string | null = null;
 
-  function handleBibleSearchGraphClear(): void {
+  function clearBibleGraph(): void {
     building.abort();
     bibleData.setState(null);
   }
   scripture.subscribe(() => {
     // Another translation has been chosen: its search brings a new graph.
-    if (!scripture.getState().bibleSearchIndex) handleBibleSearchGraphClear();
+    if (!scripture.getState().bibleSearchIndex) clearBibleGraph();
   });
   let studyPath = study.getState().root?.path;
   study.subscribe(() => {
     const path = study.getState().root?.path;
     if (path === studyPath) return;
     studyPath = path;
-    handleBibleSearchGraphClear();
+    clearBibleGraph();
     libraryData.setState(null);
   });
 
@@ -188,7 +190,11 @@ export function createSearchGraphs(deps: SearchGraphDeps) {
   return {
     bibleData,
     libraryData,
-    handleBibleSearchGraphClear,
+
+    /** A group's reader shows no search any more. That of another one stays drawn. */
+    handleBibleSearchGraphClear(groupId: string): void {
+      if (groupId === searchingGroupId) clearBibleGraph();
+    },
 
     /** Draws a search of a group's reader. A newer one takes its place. */
     async handleBibleSearchGraphUpdate(
@@ -196,6 +202,7 @@ export function createSearchGraphs(deps: SearchGraphDeps) {
       query: string,
       results: readonly BibleSearchResult[],
     ): Promise<void> {
+      searchingGroupId = groupId;
       building.abort();
       building = new AbortController();
       const { signal } = building;
