@@ -99,7 +99,7 @@ const Grid = memo(function Grid({ books, citations, ...actions }: GridProps) {
   return (
     <ButtonRows>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: hears what its cells are asked */}
-      <div onKeyDown={stepThroughCells}>
+      <div onKeyDown={stepThroughCells} style={heatStyle(0, max)}>
         {drawTestament("Old Testament", "OT")}
         {drawTestament("New Testament", "NT")}
       </div>
@@ -130,7 +130,7 @@ function BookRow({ row, max, onShow, onOpenChapter }: BookRowProps) {
               type="button"
               tabIndex={-1}
               className={styles.cell}
-              style={{ "--heat": alphaFor(total, max) } as CSSProperties}
+              style={total > 0 ? heatStyle(total, max) : undefined} // the others have the grid's
               title={`${name} ${chapter} — ${count}`}
               aria-label={`${name} chapter ${chapter}, ${total} mentions`}
               onMouseEnter={() => {
@@ -145,6 +145,10 @@ function BookRow({ row, max, onShow, onOpenChapter }: BookRowProps) {
       </div>
     </div>
   );
+}
+
+function heatStyle(total: number, max: number): CSSProperties {
+  return { "--heat": alphaFor(total, max) } as CSSProperties;
 }
 
 /** The arrow keys lead through a book, and to the same chapter of its neighbours. */
