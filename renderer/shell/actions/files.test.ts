@@ -98,6 +98,15 @@ test("a place's note that can't be read opens, to say why, and no other is made"
   expect(steps).toEqual([`open ${EPHESUS_NOTE} in undefined`]);
 });
 
+test("a place that was clicked right before another study opened has no note there", async () => {
+  const { files, steps, study } = makeFiles();
+  const clicked = files.handleOpenPlace(EPHESUS);
+  await Promise.resolve(); // the click counts
+  study.root = folderNode("/Other");
+  await clicked;
+  expect(steps).toEqual([]);
+});
+
 test("a note that can't be made says why", async () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   let toasts: Toast[] = [];

@@ -64,7 +64,9 @@ export function createFiles(deps: FilesDeps) {
     const { root } = study.getState();
     if (!root) return;
     const path = joinPath(root.path, placeNotePath(place));
-    if (!(await isMissing(path))) return opening.handleOpenFile(path, groupId);
+    const isNew = await isMissing(path);
+    if (study.getState().root?.path !== root.path) return; // another study has come meanwhile
+    if (!isNew) return opening.handleOpenFile(path, groupId);
     const folder = joinPath(root.path, PLACE_NOTES_FOLDER);
     const text = buildPlaceSeed(place);
     await openNewNote(() => backEnd.createNoteSeeded(folder, place.name, text), groupId);
