@@ -37,12 +37,15 @@ export function bibleRefDecorationPlugin(parser: Holder<BibleRefParser | null>) 
   );
 }
 
-/** Tells when the pointer comes upon a marked reference, and when it has left it. */
-export function makeBibleHoverHandler(onHover: (mark: HTMLElement) => void, onLeave: () => void) {
+/** Tells when and at which height the pointer comes upon a marked reference, and when it leaves. */
+export function makeBibleHoverHandler(
+  onHover: (mark: HTMLElement, pointerY: number) => void,
+  onLeave: () => void,
+) {
   return EditorView.domEventHandlers({
-    mouseover({ target }) {
+    mouseover({ target, clientY }) {
       const mark = findMark(target);
-      if (mark) onHover(mark);
+      if (mark) onHover(mark, clientY);
     },
     mouseout({ target, relatedTarget }) {
       const mark = findMark(target);
@@ -94,7 +97,10 @@ function listExcludedRanges(state: EditorState, from: number, to: number) {
 
 function markRef({ book, chapter, verse, endChapter, endVerse }: VerseRef) {
   const attributes: Record<string, string> = { "data-book": book, "data-chapter": `${chapter}` };
-  if (verse !== undefined) attributes["data-verse"] = `${verse}`;
+  if (verse !== undefined) {
+    attributes["data-verse"] = `${verse}`;
+    attributes["data-tooltip-placement"] = "above"; // a link's tip, as the card stands below
+  }
   if (endChapter !== undefined) attributes["data-end-chapter"] = `${endChapter}`;
   if (endVerse !== undefined) attributes["data-end-verse"] = `${endVerse}`;
   return Decoration.mark({ class: "cm-bible-ref", attributes });

@@ -15,6 +15,8 @@ interface TranslationPickerProps {
   onChange: (id: string) => void;
   /** Shown while the current translation is not among them. */
   fallbackLabel?: string;
+  /** Has the list begin below the button's left edge instead of ending below its right one. */
+  opensToRight?: boolean;
 }
 
 /** Names the translation of a page, and offers the others if there are any. */
@@ -23,6 +25,7 @@ export function TranslationPicker({
   translationId,
   onChange,
   fallbackLabel,
+  opensToRight = false,
 }: TranslationPickerProps) {
   const buttonRef = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
@@ -48,6 +51,7 @@ export function TranslationPicker({
           buttonRef={buttonRef}
           translations={translations}
           current={current}
+          opensToRight={opensToRight}
           onChoose={({ id }) => {
             setIsOpen(false);
             onChange(id);
@@ -63,6 +67,7 @@ interface TranslationMenuProps {
   buttonRef: RefObject<HTMLButtonElement | null>;
   translations: readonly TranslationInfo[];
   current?: TranslationInfo;
+  opensToRight: boolean;
   onChoose: (translation: TranslationInfo) => void;
   onClose: () => void;
 }
@@ -71,6 +76,7 @@ function TranslationMenu({
   buttonRef,
   translations,
   current,
+  opensToRight,
   onChoose,
   onClose,
 }: TranslationMenuProps) {
@@ -83,9 +89,11 @@ function TranslationMenu({
     if (!button || !menu) return;
     const size = { width: menu.offsetWidth, height: menu.offsetHeight };
     const window = { width: innerWidth, height: innerHeight };
-    const { left, top } = placeBelowButton(button.getBoundingClientRect(), size, window);
-    Object.assign(menu.style, { left: `${left}px`, top: `${top}px` });
-  }, [buttonRef, translations.length]);
+    const { left: buttonLeft, right: buttonRight, top, bottom } = button.getBoundingClientRect();
+    const right = opensToRight ? buttonLeft + size.width : buttonRight;
+    const place = placeBelowButton({ right, top, bottom }, size, window);
+    Object.assign(menu.style, { left: `${place.left}px`, top: `${place.top}px` });
+  }, [buttonRef, translations.length, opensToRight]);
 
   useLayoutEffect(() => {
     const [button, menu] = [buttonRef.current, ref.current];

@@ -34,7 +34,7 @@ const MENU_GAP = 6;
 const VIEWPORT_MARGIN = 6;
 
 /** A menu hangs below its button, its right edge under the button's, or above it at the lower edge. */
-export function placeBelowButton(button: Box, menu: Size, window: Size): Corner {
+export function placeBelowButton(button: Omit<Box, "left">, menu: Size, window: Size): Corner {
   const below = button.bottom + MENU_GAP;
   const fitsBelow = below + menu.height + VIEWPORT_MARGIN <= window.height;
   const top = fitsBelow ? below : button.top - menu.height - MENU_GAP;

@@ -46,6 +46,10 @@ test("a passage is read where a note names it, put there, and taken back", async
   const { page, text, readNote } = await openStudy({ "Faith.md": note }, "bible://John/3");
   await text.getByText("John 3:36-4:1").hover();
   const card = page.getByRole("dialog", { name: "Bible reference John 3:36-4:1" });
+  const tip = page.getByRole("tooltip", { name: "Open John 3:36-4:1" });
+  await tip.waitFor();
+  const [tipBox, cardBox] = [await tip.boundingBox(), await card.boundingBox()];
+  expect((tipBox?.y ?? 0) + (tipBox?.height ?? 0)).toBeLessThan(cardBox?.y ?? 0);
   await card.getByText("he that believeth not the Son").click();
   await expect
     .poll(readNote)

@@ -134,6 +134,7 @@ function Card({
                 translationId={translationId}
                 onChange={onTranslationChange}
                 fallbackLabel={label}
+                opensToRight
               />
             </fieldset>
           </div>

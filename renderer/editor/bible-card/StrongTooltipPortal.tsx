@@ -33,22 +33,25 @@ export function StrongTooltipPortal({
     const box = ref.current;
     if (!box) return;
     const window = { width: innerWidth, height: innerHeight };
-    const { left, top } = placeTooltip(rect, box.offsetHeight, window);
-    Object.assign(box.style, { left: `${left}px`, top: `${top}px` });
+    box.style.maxHeight = ""; // an earlier word's
+    const { left, top, room } = placeTooltip(rect, box.offsetHeight, window);
+    Object.assign(box.style, { left: `${left}px`, top: `${top}px`, maxHeight: `${room}px` });
   }, [ref, rect]);
 
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the pointer keeps it open
     <div ref={ref} className={styles.tooltip} onMouseLeave={onMouseLeave} {...KEPT_ABOVE_PAGE}>
-      <div className={styles.head}>
-        <span className={styles.word} lang={lang} dir={isHebrew ? "rtl" : "ltr"}>
-          {word}
-        </span>
-        <span className="qm-label">{id}</span>
+      <div className={styles.entry}>
+        <div className={styles.head}>
+          <span className={styles.word} lang={lang} dir={isHebrew ? "rtl" : "ltr"}>
+            {word}
+          </span>
+          <span className="qm-label">{id}</span>
+        </div>
+        <p className={styles.translit}>{translit}</p>
+        <p>{gloss}</p>
+        {def && def !== gloss && <p className={styles.definition}>{def}</p>}
       </div>
-      <p className={styles.translit}>{translit}</p>
-      <p>{gloss}</p>
-      {def && def !== gloss && <p className={styles.definition}>{def}</p>}
       {onInsert && (
         <button
           type="button"

@@ -69,6 +69,20 @@ test("a card shows the reference that the pointer rests on", async () => {
   expect(await card.getByRole("button", { name: "Copy reference" }).isDisabled()).toBe(true);
 });
 
+test("a reference that goes on in the next line has its card where the pointer is", async () => {
+  const { page, card } = await openNote("Song of Solomon 2:10-13, ".repeat(20));
+  await page.locator(".cm-bible-ref").first().waitFor();
+  const part = await page.evaluate(() => {
+    const marks = Array.from(document.querySelectorAll(".cm-bible-ref"));
+    const parts = marks.map((mark) => mark.getClientRects()).find(({ length }) => length === 2);
+    return parts?.[0]?.toJSON() as DOMRect;
+  });
+  await page.mouse.move(part.right - 3, part.top + 5);
+  await card.waitFor();
+  const box = await card.boundingBox();
+  expect((box?.x ?? 0) + (box?.width ?? 0)).toBeGreaterThan(part.right);
+});
+
 test("a reference crossed on the way into the card opens no other", async () => {
   const { page, card, heading, mark } = await openNote("John 11:35\nJohn 3:16 and more");
   await mark("11:35").hover();

@@ -17,9 +17,20 @@ test.each([
 });
 
 test.each([
-  ["below its word", { left: 100, top: 80, bottom: 100 }, { left: 100, top: 106 }],
-  ["above it at the lower edge", { left: 100, top: 680, bottom: 700 }, { left: 100, top: 524 }],
-  ["within the right edge", { left: 990, top: 80, bottom: 100 }, { left: 680, top: 106 }],
-])("a word's tooltip stands %s", (_name, word, place) => {
-  expect(placeTooltip(word, 150, WINDOW)).toEqual(place);
+  ["below its word", 150, { left: 100, top: 80, bottom: 100 }, { left: 100, top: 106 }],
+  [
+    "above it at the lower edge",
+    150,
+    { left: 100, top: 680, bottom: 700 },
+    { left: 100, top: 524 },
+  ],
+  ["within the right edge", 150, { left: 990, top: 80, bottom: 100 }, { left: 680, top: 106 }],
+  ["below it, cut short", 600, { left: 100, top: 300, bottom: 320 }, { left: 100, top: 326 }],
+  ["above it, cut short", 600, { left: 100, top: 500, bottom: 520 }, { left: 100, top: 8 }],
+])("a word's tooltip stands %s", (_name, height, word, place) => {
+  const { room, ...corner } = placeTooltip(word, height, WINDOW);
+  expect(corner).toEqual(place);
+  const bottom = corner.top + Math.min(height, room);
+  expect(bottom <= word.top || corner.top >= word.bottom).toBe(true);
+  expect(bottom).toBeLessThanOrEqual(WINDOW.height - 8);
 });

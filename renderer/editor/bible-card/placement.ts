@@ -35,11 +35,15 @@ export function computePosition(reference: Edges, window: Size): CardPlace {
   return { left, top, isAbove: true, height: reference.top - POPOVER_OFFSET - top };
 }
 
-/** A tooltip hangs below its word, or stands above it where it would run out of the window. */
+/**
+ * A tooltip hangs below its word, or stands above it where it would run out of the window. Where both
+ * sides are too low for it, it takes the higher one, and no more than that has.
+ */
 export function placeTooltip(word: Edges, height: number, window: Size) {
   const left = Math.max(MARGIN, Math.min(word.left, window.width - TOOLTIP_ROOM));
   const below = word.bottom + TOOLTIP_GAP;
-  const above = word.top - TOOLTIP_GAP - height;
-  const fitsBelow = below + height <= window.height;
-  return { left, top: fitsBelow || above < 0 ? below : above };
+  const roomBelow = window.height - MARGIN - below;
+  const roomAbove = word.top - TOOLTIP_GAP - MARGIN;
+  if (height <= roomBelow || roomAbove <= roomBelow) return { left, top: below, room: roomBelow };
+  return { left, top: word.top - TOOLTIP_GAP - Math.min(height, roomAbove), room: roomAbove };
 }

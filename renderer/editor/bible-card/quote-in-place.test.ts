@@ -10,6 +10,8 @@ test.each([
   ["a link", "See [[«John 11:35»]].", "See Q‸."],
   ["an embed with blanks", "![[ «John 11:35» ]]", "Q‸"],
   ["bold words", "a **[[«John 11:35»]]** b", "a Q‸ b"],
+  ["highlighted words", "a ==_«John 11:35»_== b", "a Q‸ b"],
+  ["no signs that don't belong together", "a=«John 11:35»*", "a=Q‸*"],
   ["a part of bold words", "**«John 11:35» says**", "**Q‸ says**"],
   ["plain brackets around it", "a [«John 11:35»] b", "a [Q‸] b"],
   [

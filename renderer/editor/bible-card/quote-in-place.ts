@@ -57,8 +57,8 @@ function isInIndivisible(state: EditorState, position: number): boolean {
 
 /** "**John 3:16**" whole, but only the reference of "**John 3:16 says**". */
 function withEmphasis({ doc }: EditorState, { from, to }: Range): Range {
-  const [before = ""] = /[*_]*$/.exec(doc.sliceString(doc.lineAt(from).from, from)) ?? [];
-  const [after = ""] = /^[*_]*/.exec(doc.sliceString(to, doc.lineAt(to).to)) ?? [];
-  const isAround = before.length === after.length;
+  const [before = ""] = /[*_=~]*$/.exec(doc.sliceString(doc.lineAt(from).from, from)) ?? [];
+  const [after = ""] = /^[*_=~]*/.exec(doc.sliceString(to, doc.lineAt(to).to)) ?? [];
+  const isAround = before === Array.from(after).reverse().join("");
   return isAround ? { from: from - before.length, to: to + after.length } : { from, to };
 }

@@ -52,17 +52,19 @@ export class ReferenceCard extends Store<OpenCard | null> {
     this.#bible = bible;
   }
 
-  /** The pointer is on a reference's mark. */
-  hover = (mark: HTMLElement): void => {
+  /** The pointer is on a reference's mark, at that height in the window. */
+  hover = (mark: HTMLElement, pointerY: number): void => {
     const ref = readRefFromElement(mark);
     if (!ref) return;
     this.stay();
     const open = this.getState();
     if (open && sameRef(open.anchor.ref, ref)) return;
+    const translationId = this.#defaultTranslation.current.toLowerCase() || "kjv";
+    const passage = this.#load(ref, translationId); // by the end of the rest it is there
     this.#showTimer = setTimeout(() => {
       if (!mark.isConnected) return;
-      const anchor = { ref, rect: mark.getBoundingClientRect() };
-      this.#load({ anchor, mark }, this.#defaultTranslation.current);
+      const anchor = { ref, rect: findPart(mark, pointerY) };
+      this.#show({ anchor, mark, translationId }, passage);
     }, HOVER_SHOW_DELAY_MS);
   };
 
@@ -85,7 +87,9 @@ export class ReferenceCard extends Store<OpenCard | null> {
 
   changeTranslation = (id: string): void => {
     const open = this.getState();
-    if (open) this.#load(open, id);
+    if (!open) return;
+    const translationId = id.toLowerCase() || "kjv";
+    this.#show({ ...open, translationId }, this.#load(open.anchor.ref, translationId));
   };
 
   /** Puts the passage in the place of its reference. */
@@ -106,16 +110,25 @@ export class ReferenceCard extends Store<OpenCard | null> {
     createTextHandle(this.#view).insertAtCursor(`${word} (${id})`);
   };
 
-  #load({ anchor, mark }: Pick<OpenCard, "anchor" | "mark">, translation: string): void {
-    const translationId = translation.toLowerCase() || "kjv";
-    const loading: OpenCard = { anchor, mark, translationId, verses: null };
-    const show = (verses: BibleVerse[]) => {
+  /** A passage that can't be read has no verses. */
+  #load(ref: VerseRef, translationId: string): Promise<BibleVerse[]> {
+    return this.#bible.getVerseRange(ref, translationId).catch(() => []);
+  }
+
+  #show(card: Omit<OpenCard, "verses">, passage: Promise<BibleVerse[]>): void {
+    const loading: OpenCard = { ...card, verses: null };
+    this.setState(loading);
+    void passage.then((verses) => {
       // Only the last load may fill the card.
       if (this.getState() === loading) this.setState({ ...loading, verses });
-    };
-    this.setState(loading);
-    this.#bible.getVerseRange(anchor.ref, translationId).then(show, () => show([]));
+    });
   }
+}
+
+/** What stands at that height of a mark that may go on in the next line, at the note's other side. */
+function findPart(mark: HTMLElement, y: number): DOMRect {
+  const parts = Array.from(mark.getClientRects());
+  return parts.find(({ bottom }) => y <= bottom) ?? mark.getBoundingClientRect();
 }
 
 /** Where a mark's reference stands now. Other marks may have cut it into several elements. */

@@ -24,25 +24,29 @@ export function useTranslations(anchor: CardAnchor | null): readonly Translation
 
 /**
  * What the installed lexicons say about the words of the verses, by padded Strong's number; `null`
- * while there is no lexicon. Each card that opens asks for them anew, as one may have come.
+ * while there is no lexicon. Each card that opens asks for them anew, as one may have come, and an
+ * open one when packs have changed.
  */
 export function useLexicon(
   anchor: CardAnchor | null,
   verses: readonly BibleVerse[] | null,
 ): Record<string, LexiconEntry> | null {
+  const packs = useStore(packChanges);
   const [isReady, setIsReady] = useState(false);
   const [entries, setEntries] = useState<Record<string, LexiconEntry>>({});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another pack may be a lexicon
   useEffect(() => {
     if (!anchor) return;
     return takeAnswer(api.lexicon.listInstalled(), (lexicons) =>
       setIsReady(lexicons.some(({ ready }) => ready)),
     );
-  }, [anchor]);
+  }, [anchor, packs]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
   useEffect(() => {
     const numbers = isReady ? listStrongNumbers(verses ?? []) : [];
     if (numbers.length === 0) return;
     return takeAnswer(api.lexicon.lookupMany(numbers), setEntries);
-  }, [isReady, verses]);
+  }, [isReady, verses, packs]);
   return isReady ? entries : null;
 }
 
