@@ -2,12 +2,14 @@ import { createIpcHandler } from "../frame/ipc";
 import { getDeviceState } from "./devices";
 import { installCustomGguf, listHuggingFaceGgufFiles, searchHuggingFace } from "./hub-models";
 import { getLlamaEngineStatus } from "./launching";
+import { endLeftServer } from "./left-server";
 import { deleteModel, setActiveModel } from "./model-changes";
 import { downloadModel, getModelsState, llamaFiles } from "./models";
 import { currentServerState, ensureLlamaServerRunning, stopServer } from "./server";
 
 export function registerLlamaHandlers(): void {
   llamaFiles.keepTidy();
+  endLeftServer().catch((error) => console.error("[llama] a server may still run", error));
   createIpcHandler("llama:get-engine-status", () => getLlamaEngineStatus());
   createIpcHandler("llama:get-models-state", () => getModelsState());
   createIpcHandler("llama:download-model", (_sender, id) => {

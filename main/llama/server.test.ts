@@ -1,5 +1,8 @@
-import { mkdir, rm, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { LlamaServerEvent } from "../../shared/llama";
 import { writeChatModel } from "../../test/harness/chat-model";
@@ -15,9 +18,10 @@ import { setAppFolders } from "../frame/folders";
 import { broadcast } from "../frame/windows";
 import { getDeviceState } from "./devices";
 import { buildLlamaServerArgs, resolveLlamaContextSize } from "./launching";
+import { endLeftServer } from "./left-server";
 import { deleteModel, setActiveModel } from "./model-changes";
 import { type ResolvedLlamaModel, resolveLlamaModel } from "./models";
-import { currentServerState, ensureLlamaServerRunning, stopServer } from "./server";
+import { currentServerState, ensureLlamaServerRunning, isAnswering, stopServer } from "./server";
 
 vi.mock("../frame/windows", { spy: true });
 
@@ -114,6 +118,37 @@ describe.each([
       expect(state).toMatchObject({ devices: ["CUDA0: a card"], activeBackend: "CUDA" });
     }
   });
+});
+
+test("a server that a crash has left behind is ended, and nothing else", async ({ skip }) => {
+  skip(process.platform === "win32", "the system ends it there");
+  await installStandIn(resources, "llama", chatServer);
+  const { baseUrl } = await ensureLlamaServerRunning();
+  const path = join(modelsFolder, "../llama-server.json");
+  const record = JSON.parse(await readFile(path, "utf8"));
+
+  // Its number has gone over to another program, or its options have.
+  await writeFile(path, JSON.stringify({ ...record, pid: process.pid }));
+  await endLeftServer();
+  await writeFile(path, JSON.stringify({ ...record, options: "--port 1" }));
+  await endLeftServer();
+  expect((await fetch(baseUrl)).ok).toBe(true);
+
+  await writeFile(path, JSON.stringify(record));
+  await endLeftServer();
+  await expect.poll(() => currentServerState().kind).toBe("crashed");
+  await endLeftServer(); // there is no record any more
+});
+
+test("a server that is too busy to say so at once counts as busy", async () => {
+  const server = createServer(async (_request, response) => {
+    await sleep(2500);
+    response.end('[{ "id": 0, "is_processing": true }]');
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  endAfterwards(() => server.close());
+  const { port } = server.address() as AddressInfo;
+  expect(await isAnswering(`http://127.0.0.1:${port}`)).toBe(true);
 });
 
 test("no web page can read what the model answers", async ({ skip }) => {

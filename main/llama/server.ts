@@ -13,6 +13,7 @@ import {
   resolveLlamaBinary,
   resolveLlamaContextSize,
 } from "./launching";
+import { recordServer } from "./left-server";
 import {
   type LaunchProfile,
   ModelServer,
@@ -22,17 +23,16 @@ import {
 } from "./model-server";
 import { getModelsState, llamaModelsDir, resolveModelInfoOrThrow, statModelFile } from "./models";
 
-const ANSWER_TIMEOUT_MS = 2000;
+const HEALTH_TIMEOUT_MS = 2000;
+/** Older servers answer only between two steps of their work, which may take minutes. */
+const SLOTS_TIMEOUT_MS = 240_000;
 
 const server = new ModelServer({
   planStart,
   launch,
   pickFreePort,
-  isHealthy: async (baseUrl) => (await ask(`${baseUrl}/health`)) !== null,
-  async isAnswering(baseUrl) {
-    const slots = await ask(`${baseUrl}/slots`); // one for each answer that it can write at a time
-    return /"is_processing"\s*:\s*true/.test(slots ?? "");
-  },
+  isHealthy: async (baseUrl) => (await ask(`${baseUrl}/health`, HEALTH_TIMEOUT_MS)) !== null,
+  isAnswering,
   tell: (event) => broadcast("llama:server-event", event),
 });
 
@@ -97,6 +97,12 @@ function launch(
 ): ServerProcess {
   const args = buildLlamaServerArgs({ modelPath, port, contextSize, profile });
   const child = startProcess(program.path, args, buildLlamaEnv(program.libraryFolder));
+  if (child.pid) {
+    const options = args.slice(2); // without the model's path, whose letters `ps` may write otherwise
+    recordServer(child.pid, options).catch((error) =>
+      console.error("[llama] the server could not be recorded", error),
+    );
+  }
   // Both are read for as long as it lives: it stands still when nobody takes what it says.
   createInterface({ input: child.stdout }).on("line", (line) => line.trim() && hear.output(line));
   createInterface({ input: child.stderr }).on("line", (line) => {
@@ -109,10 +115,17 @@ function launch(
   return { pid: child.pid, kill: (signal) => void child.kill(signal), ended };
 }
 
+/** Whether the server is in the middle of an answer. */
+export async function isAnswering(baseUrl: string): Promise<boolean> {
+  // There is one slot for each answer that it can write at a time.
+  const slots = await ask(`${baseUrl}/slots`, SLOTS_TIMEOUT_MS);
+  return /"is_processing"\s*:\s*true/.test(slots ?? "");
+}
+
 /** What the server answers, or `null` when it doesn't, or not yet. */
-async function ask(url: string): Promise<string | null> {
+async function ask(url: string, timeoutMs: number): Promise<string | null> {
   try {
-    const response = await fetch(url, { signal: AbortSignal.timeout(ANSWER_TIMEOUT_MS) });
+    const response = await fetch(url, { signal: AbortSignal.timeout(timeoutMs) });
     const body = await response.text();
     return response.ok ? body : null;
   } catch {
