@@ -4,7 +4,6 @@ import {
   type SetStateAction,
   useEffect,
   useEffectEvent,
-  useLayoutEffect,
   useState,
 } from "react";
 import { MODEL_HUB } from "../../shared/local-models";
@@ -59,18 +58,18 @@ interface ModelDialogProps extends Omit<ModelModalProps, "onInstalled"> {
 export function ModelDialog({ open, onClose, texts, children, ...props }: ModelDialogProps) {
   const { engine, models, rows, onRowsChange, initialModelId, confirm } = props;
   const [selectedId, setSelectedId] = useState(() => recommendedOf(models)?.id);
+  const [wasOpen, setWasOpen] = useState(false);
+  if (open !== wasOpen) {
+    setWasOpen(open);
+    // Before it is drawn, as the selected row takes the focus.
+    if (open && models.some(({ id }) => id === initialModelId)) setSelectedId(initialModelId);
+  }
   const selected = models.find(({ id }) => id === selectedId);
 
   const readFiles = useEffectEvent(async () => {
     const { models } = await engine.getModelsState();
     onRowsChange((rows) => followFiles(rows, models));
   });
-  const selectInitial = useEffectEvent(() => {
-    if (models.some(({ id }) => id === initialModelId)) setSelectedId(initialModelId);
-  });
-  useLayoutEffect(() => {
-    if (open) selectInitial(); // before it is seen
-  }, [open]);
   useEffect(() => {
     if (open) readFiles().catch(() => {}); // the rows stay as they are
   }, [open]);
@@ -161,6 +160,7 @@ function ModelRow({ model, row, isSelected, onClick }: ModelRowProps) {
       className={styles.row}
       tabIndex={-1}
       aria-current={isSelected || undefined}
+      data-autofocus={isSelected || undefined}
       onClick={onClick}
     >
       <span className={styles.marker} />

@@ -95,12 +95,10 @@ test("a model is chosen by a click and removed after a question", async () => {
   ]);
 });
 
-test("the keyboard reaches every model, and Escape closes", async () => {
-  const { page, row, asked } = await mountDialog();
+test("the keyboard begins at the selected model, and Escape closes", async () => {
+  const { page, row, asked } = await mountDialog("medium");
   await row("Small").getByText("Installed").waitFor();
-  await page.keyboard.press("Tab"); // the close button
-  await page.keyboard.press("Tab"); // the selected model
-  for (const key of ["ArrowUp", "ArrowUp", "Enter"]) await page.keyboard.press(key);
+  for (const key of ["ArrowUp", "Enter"]) await page.keyboard.press(key);
   await page.keyboard.press("Escape");
   await expect.poll(() => asked).toEqual(["use small", "close"]);
 });
