@@ -12,10 +12,12 @@ import { emptyWorkspace } from "../shared/saved-layout";
 import { emptyTabGroup, newPaneId, type PaneNode, type PaneSplit } from "../shared/workspace";
 import { findDialog } from "../test/harness/dialogs";
 import { endEverything } from "../test/harness/endings";
+import { isEngineBuilt } from "../test/harness/engines";
 import { copyFixtureStudy } from "../test/harness/fixture-study";
 import { findNodes, type Place, waitForGraph } from "../test/harness/graph";
 import { makeLinkedStudy } from "../test/harness/linked-study";
 import { openMenu } from "../test/harness/menu-bar";
+import { startModelHub } from "../test/harness/model-hub";
 import { PICTURES, takePictures } from "../test/harness/pictures";
 import { FAKE_DEVICES, startProgram } from "../test/harness/program";
 import { provideBuild } from "./builds.mjs";
@@ -288,7 +290,12 @@ const SCENES: Record<string, (program: Program) => Promise<void>> = {
     TABS.map(({ id, label }) => [`settings-${id}`, ({ page }: Program) => openPane(page, label)]),
   ),
 
+  // Their panes open them only where `npm run engines` has been.
+  ...((await isEngineBuilt("whisper")) && { "voice-models": showVoiceModels }),
+  ...((await isEngineBuilt("llama")) && { "chat-models": showChatModels }),
+
   async recovery({ page }) {
+    await page.keyboard.press("Escape"); // ends the one before
     await openPane(page, "Files & Folders");
     await page.getByRole("button", { name: "Open recovery panel…" }).click();
   },
@@ -298,8 +305,17 @@ const README_PICTURE = "first-start-1280x820-dark.png";
 
 await provideBuild();
 try {
+  const hub = await startModelHub();
+  hub.repositories = [
+    { id: "ruth/Gleaner-GGUF", downloads: 12_345, likes: 6, files: { "gleaner-Q4_K_M.gguf": 2e9 } },
+    { id: "naomi/Returning-home-to-Bethlehem-7B-Instruct-GGUF", downloads: 1020 },
+  ];
+  hub.files = {
+    default: { sizeBytes: 1_600_000_000, delayMs: 5 },
+    "ggml-base.bin": { status: 404 },
+  };
   for (const size of SIZES) {
-    const program = await startProgram({ env: FAKE_DEVICES });
+    const program = await startProgram({ env: { ...FAKE_DEVICES, HF_ENDPOINT: hub.address } });
     await program.page.setViewportSize(size);
     for (const [name, show] of Object.entries(SCENES)) {
       await show(program);
@@ -323,6 +339,34 @@ async function openPane(page: Page, label: string): Promise<void> {
   const dialog = page.getByRole("dialog", { name: "Settings" });
   if (!(await dialog.isVisible())) await page.keyboard.press("Control+,");
   await dialog.getByRole("button", { name: label, exact: true }).click();
+}
+
+/** A download that runs, and one that has failed. */
+async function showVoiceModels({ page }: Program): Promise<void> {
+  await openPane(page, "Voice transcription");
+  await page.getByRole("button", { name: "Install a model…" }).click();
+  const dialog = page.getByRole("dialog", { name: "Voice transcription models" });
+  for (const name of [/^Base/, /^Small/]) {
+    await dialog.getByRole("button", { name }).click();
+    await dialog.getByRole("button", { name: "Install", exact: true }).click();
+  }
+  await dialog.getByText(/^Download failed/).waitFor();
+  await dialog.getByText(/^Downloading Small… [1-9]/).waitFor();
+}
+
+/** An open repository of the model hub, with a file that arrives. */
+async function showChatModels({ page }: Program): Promise<void> {
+  await page.keyboard.press("Escape");
+  await openPane(page, "AI");
+  await page.getByRole("button", { name: "Install a model…" }).click();
+  const dialog = page.getByRole("dialog", { name: "Offline AI models" });
+  await dialog.getByRole("searchbox").fill("g");
+  await page.keyboard.press("Enter");
+  await dialog.getByRole("button", { name: /^ruth/ }).click();
+  const file = dialog.getByRole("listitem").filter({ hasText: /^gleaner/ });
+  await file.getByRole("button", { name: "Install" }).click();
+  await file.getByText(/%$/).waitFor();
+  await file.scrollIntoViewIfNeeded();
 }
 
 async function showTip(page: Page, button: string): Promise<void> {
