@@ -58,7 +58,8 @@ export function makeWikilinkClickHandler(open: Holder<OpenWikilink>) {
 
 /** With thousands of links in one line, each key would take the browser a second. */
 function blankFullLines(text: string): string {
-  return text.replace(/.{1000,}/g, (line) =>
+  // Without "^" each letter of a shorter line would be tried as the beginning of one.
+  return text.replace(/^.{1000,}/gm, (line) =>
     isFullOfMarks(line) ? " ".repeat(line.length) : line,
   );
 }
