@@ -122,6 +122,17 @@ test("after any changes equals an index built from nothing, in the window too", 
   }
 });
 
+test("catches up with what has changed before the watcher could tell", async () => {
+  for (const name of ["Ruth", "Boaz", "Naomi"]) await write(`${name}.md`, "[[Ruth]]");
+  const service = new LinkIndexService();
+  await service.start(study, new EventEmitter());
+  await write("Ruth.md", "[[Obed]]");
+  await write("Topics/Obed.md", "#kin");
+  await rm(at("Boaz.md"));
+  await service.catchUp();
+  expect(inOrder(service.snapshot)).toEqual(inOrder(await buildFromNothing()));
+});
+
 test("finds a heading behind a byte-order mark", async () => {
   await write("Ruth.md", "\uFEFF# Gleaning");
   const index = await buildFromNothing();

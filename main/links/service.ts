@@ -13,6 +13,8 @@ import { makeQuickReader, type Reader } from "./quick-reading";
 import { emptyStudy, type FoundFile, readMeta, type StudyLinks, takeIn } from "./study-links";
 
 const REBUILD_DEBOUNCE_MS = 200;
+/** Some disks tell the time of a change in steps of two seconds. */
+const CLOCK_STEP_MS = 2000;
 
 const FILE_EVENTS = ["add", "change", "unlink"] as const;
 type FileEvent = (typeof FILE_EVENTS)[number];
@@ -29,6 +31,7 @@ export interface StudyFileEvents {
  */
 export class LinkIndexService {
   #rootPath = "";
+  #startedAt = 0;
   #watcher: StudyFileEvents | null = null;
   #links: StudyLinks | null = null;
   /** Ends with the study: what is under way for it then comes to nothing. */
@@ -48,9 +51,17 @@ export class LinkIndexService {
     if (signal.aborted) return; // something else has been asked for meanwhile
 
     this.#rootPath = rootPath;
+    this.#startedAt = Date.now();
     this.#watcher = watcher;
     for (const event of FILE_EVENTS) watcher.on(event, this.#noticeChange);
     await this.#update(() => lookAtAll(rootPath, signal));
+  }
+
+  /** Looks at what has changed since the start: a watcher tells of it only once it is ready. */
+  async catchUp(): Promise<void> {
+    const rootPath = this.#rootPath;
+    const since = this.#startedAt - CLOCK_STEP_MS;
+    await this.#update(() => lookAtNews(rootPath, this.#links?.places ?? new Map(), since));
   }
 
   /** Forgets the study. The watcher stays open, as it belongs to others too. */
@@ -188,6 +199,23 @@ async function lookAtAll(rootPath: string, signal: AbortSignal): Promise<FoundFi
   return fanOut(files, async ({ abs }) =>
     signal.aborted ? { path: abs, exists: true, meta: null } : readFound(abs, read),
   );
+}
+
+/** Looks at the files that have come, gone or changed since a moment, in ms since the epoch. */
+async function lookAtNews(
+  rootPath: string,
+  known: ReadonlyMap<string, number>,
+  since: number,
+): Promise<FoundFile[]> {
+  const gone = new Set(known.keys());
+  const files = await collectFiles(rootPath, ({ name }) => isIndexed(name));
+  const news = await fanOut(files, async ({ abs }) => {
+    const isKnown = gone.delete(abs);
+    const stats = await lstat(abs).catch(() => null);
+    return isKnown && stats && stats.ctimeMs < since ? [] : [abs];
+  });
+  const read = makeQuickReader();
+  return fanOut([...gone, ...news.flat()], (path) => lookAt(rootPath, path, read));
 }
 
 async function lookAt(rootPath: string, path: string, read: Reader): Promise<FoundFile> {

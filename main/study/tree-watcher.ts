@@ -71,14 +71,19 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
   });
   watcher.on("error", (error) => console.error("[study] tree watcher error", error));
 
-  await new Promise<void>((resolve) => {
+  const isReady = new Promise<void>((resolve) => {
     watcher.on("ready", resolve);
     signal.addEventListener("abort", () => resolve());
   });
-  if (signal.aborted) return;
-  linkIndex.start(studyRoot, watcher).catch((error) => {
-    console.error("[study] link-index initial build failed", error);
-  });
+  // The links needn't wait for the watcher, which looks at every file before it is ready.
+  Promise.all([linkIndex.start(studyRoot, watcher), isReady])
+    .then(async () => {
+      if (!signal.aborted) await linkIndex.catchUp();
+    })
+    .catch((error) => {
+      console.error("[study] link-index initial build failed", error);
+    });
+  await isReady;
 }
 
 /** When a file vanishes that the watcher doesn't know, it looks at all in its folder again. */
