@@ -1,10 +1,16 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import {
+  Fragment,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { keepFocusInField } from "./PickerField";
 import styles from "./PickerList.module.css";
 
-/** Whoever limits the height of a list leaves it no more than these. */
-const VISIBLE_ROWS = 12;
-/** So many more are drawn above and below, for whoever turns the wheel. */
+/** So many more are drawn above and below for whoever turns the wheel, once the list has moved. */
 const SPARE_ROWS = 4;
 
 interface PickerListProps<Item> {
@@ -43,7 +49,11 @@ export function PickerList<Item>({
   className = "",
 }: PickerListProps<Item>) {
   const scrollerRef = useRef<HTMLDivElement>(null);
-  const [scrollTop, setScrollTop] = useState(0);
+  const [view, setView] = useState({ top: 0, height: 0 });
+  const look = useCallback(() => {
+    const { scrollTop: top = 0, clientHeight: height = 0 } = scrollerRef.current ?? {};
+    setView((view) => (view.top === top && view.height === height ? view : { top, height }));
+  }, []);
   useLayoutEffect(() => {
     const scroller = scrollerRef.current;
     if (!scroller || items.length === 0) return;
@@ -51,12 +61,17 @@ export function PickerList<Item>({
     const top = cursor * rowHeight;
     const lowest = top + rowHeight - scroller.clientHeight;
     scroller.scrollTop = Math.min(Math.max(scroller.scrollTop, lowest), top);
-    setScrollTop(scroller.scrollTop); // at once, so that no picture lacks its rows
-  }, [items, cursor, rowHeight]);
-  const top = Math.floor(scrollTop / rowHeight);
-  const first = Math.max(top - SPARE_ROWS, 0);
+    look(); // at once, so that no picture lacks its rows
+  }, [items, cursor, rowHeight, look]);
+  useEffect(() => {
+    window.addEventListener("resize", look);
+    return () => window.removeEventListener("resize", look);
+  }, [look]);
   // Each costs time at every letter typed.
-  const drawn = items.slice(first, top + VISIBLE_ROWS + SPARE_ROWS);
+  const spareRows = view.top > 0 ? SPARE_ROWS : 0;
+  const first = Math.max(Math.floor(view.top / rowHeight) - spareRows, 0);
+  const end = Math.ceil((view.top + view.height) / rowHeight) + spareRows;
+  const drawn = items.slice(first, end);
 
   return (
     <>
@@ -69,14 +84,14 @@ export function PickerList<Item>({
         tabIndex={-1}
         aria-label={label}
         onMouseDown={keepFocusInField}
-        onScroll={(event) => setScrollTop(event.currentTarget.scrollTop)}
+        onScroll={look}
       >
         <div className={styles.list} style={{ height: items.length * rowHeight }}>
           {drawn.map((item, i) => {
             const index = first + i;
             return (
               <button
-                key={getKey(item)}
+                key={index} // the row stays when a letter brings another item into it
                 type="button"
                 id={`${id}-${index}`}
                 className={styles.row}
@@ -89,7 +104,7 @@ export function PickerList<Item>({
                 onPointerMove={() => onMoveCursor(index)}
                 onClick={() => onPick(item)}
               >
-                {renderRow(item, index === cursor)}
+                <Fragment key={getKey(item)}>{renderRow(item, index === cursor)}</Fragment>
               </button>
             );
           })}
