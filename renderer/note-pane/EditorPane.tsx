@@ -145,7 +145,11 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
 
   useWantedFocus(
     paneRef,
-    (part) => (part === "title" ? titleRef.current?.select() : focusText()),
+    (part, cursor) => {
+      if (part === "title") return titleRef.current?.select();
+      if (cursor !== undefined) editorRef.current?.applyNavSnapshot({ cursor });
+      focusText();
+    },
     mode,
   );
 

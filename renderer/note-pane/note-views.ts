@@ -18,6 +18,8 @@ export interface NoteFocusRequest {
   id: number;
   /** The title comes with its text selected, to be typed over. */
   part: "title" | "text";
+  /** Where the caret goes in the text; without it, it stays where the editor has it. */
+  caret?: number;
   /** What had the focus then. The request lapses when the person has put it elsewhere. */
   from: Element | null;
 }
@@ -64,10 +66,10 @@ export class NoteViews {
     this.#requestFocus(path, "title");
   };
 
-  /** Has a new note ready to be written in. */
-  startWriting = (path: TabPath): void => {
+  /** Has a new note ready to be written in, at a place of its text if one is given. */
+  startWriting = (path: TabPath, caret?: number): void => {
     this.#startEditing();
-    this.#requestFocus(path, "text");
+    this.#requestFocus(path, "text", caret);
   };
 
   /** Has the note itself take the focus, so that the keys go on there. */
@@ -112,8 +114,8 @@ export class NoteViews {
     if (!isEditing(this.mode.getState())) this.setMode("live");
   }
 
-  #requestFocus(path: TabPath, part: NoteFocusRequest["part"]): void {
+  #requestFocus(path: TabPath, part: NoteFocusRequest["part"], caret?: number): void {
     const id = (this.focusRequest.getState()?.id ?? 0) + 1;
-    this.focusRequest.setState({ path, id, part, from: this.#findFocus() });
+    this.focusRequest.setState({ path, id, part, caret, from: this.#findFocus() });
   }
 }

@@ -11,6 +11,28 @@ import { makeTemporaryFolder } from "../harness/temporary-folder";
 /** The machine may be busy. */
 const PATIENTLY = { timeout: 20_000 };
 
+test("one goes on writing where the new note waits for words", async () => {
+  const { page } = await startProgram();
+  const study = await makeTemporaryFolder();
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+  await page.getByRole("button", { name: "Show sidebar" }).waitFor();
+  const dialog = page.getByRole("dialog", { name: "New note from template" });
+  for (const [name, heading, file, text] of [
+    ["Blank note", "Untitled", "Untitled.md", "\n# Untitled\nBoaz"],
+    ["Character study", "David", "David.md", "\n\n- Boaz\n- \n"],
+    ["Lectio Divina", "Matthew", "Matthew 6-9-13 — Lectio.md", "only that.*\nBoaz\n"],
+  ] as const) {
+    await page.keyboard.press("Control+Shift+N");
+    await dialog.getByRole("button", { name }).click();
+    await page.keyboard.press("Enter");
+    await dialog.waitFor({ state: "detached" });
+    await page.locator(".cm-content:focus", { hasText: heading }).waitFor();
+    await page.keyboard.type("Boaz");
+    await expect.poll(() => readFile(join(study, file), "utf8"), PATIENTLY).toContain(text);
+  }
+});
+
 test("each template makes a note whose properties and references can be used", async () => {
   const { page } = await startProgram();
   const study = await makeTemporaryFolder();

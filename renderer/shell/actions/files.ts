@@ -88,7 +88,7 @@ export function createFiles(deps: FilesDeps) {
       const isCreated = await tryWithToast(
         async () => {
           const path = await openNewNote(() => backEnd.createNoteAtPath(wanted, content));
-          if (path !== null) views.startWriting(path);
+          if (path !== null) views.startWriting(path, findFirstGap(content));
           pushToast({ kind: "success", message: `Created ${filename}` });
           return true;
         },
@@ -128,4 +128,13 @@ export function createFiles(deps: FilesDeps) {
       });
     },
   };
+}
+
+/**
+ * Where one begins to write in a note from a template: in its first empty item or quote, or below a
+ * question that has a section to itself; else at the end.
+ */
+function findFirstGap(text: string): number {
+  const gap = /^(?:-|>|\d\.) $|^\*.+\*\n(?=\n#)/m.exec(text);
+  return gap ? gap.index + gap[0].length : text.length;
 }

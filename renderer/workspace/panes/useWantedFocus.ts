@@ -22,7 +22,7 @@ export const ShownTabContext = createContext<ShownTab>({
  */
 export function useWantedFocus(
   areaRef: RefObject<HTMLElement | null>,
-  focus: (part: NoteFocusRequest["part"]) => void,
+  focus: (part: NoteFocusRequest["part"], caret?: number) => void,
   mode?: unknown,
 ): void {
   const { path, isFocused, views } = use(ShownTabContext);
@@ -32,7 +32,7 @@ export function useWantedFocus(
     const focused = findPageFocus();
     const isElsewhere = focused !== request?.from && !areaRef.current?.contains(focused);
     if (focused && isElsewhere) return; // the person wants it there by now
-    if (request) focus(request.part);
+    if (request) focus(request.part, request.caret);
   });
   useEffect(() => {
     if (isFocused && request?.path === path) return whenUncovered(() => takeRequest());
