@@ -127,6 +127,13 @@ test.each([
   );
 });
 
+test("saves a snapshot of a canvas as a canvas", async () => {
+  await takeSnapshot(study, "Map.excalidraw", "{}");
+  const [snapshot] = await listForFileImpl(study, "Map.excalidraw");
+  const saved = await saveAsNewImpl(study, "Map.excalidraw", snapshot?.ts ?? "", "Map");
+  expect(saved).toEqual({ ok: true, path: join(study, "Map.excalidraw") });
+});
+
 test("saves no new note without a name, or when every name is taken", async () => {
   expect(await saveAsNewImpl(study, NOTE, ts, " ./ ")).toEqual({
     ok: false,

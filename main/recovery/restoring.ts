@@ -1,5 +1,6 @@
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, posix } from "node:path";
+import { isCanvasName } from "../../shared/paths";
 import type { RecoveryResult } from "../../shared/recovery";
 import { broadcastFileContentChanged } from "../study/content-changes";
 import { cleanNewName, createUnderFreeName, isMissing, numberedNames } from "../study/names";
@@ -49,8 +50,12 @@ export function saveAsNewImpl(
 
     const folder = dirname(note.target);
     await mkdir(folder, { recursive: true });
-    const fileName = /\.md$/i.test(name) ? name : `${name}.md`;
-    const names = numberedNames(fileName.slice(0, -3), fileName.slice(-3));
+    const extension = isCanvasName(note.target) ? ".excalidraw" : ".md"; // a drawing is no text
+    const fileName = name.toLowerCase().endsWith(extension) ? name : name + extension;
+    const names = numberedNames(
+      fileName.slice(0, -extension.length),
+      fileName.slice(-extension.length),
+    );
     const path = await createUnderFreeName(folder, names, (path) =>
       inTurn(path, () => createText(path, content)),
     );

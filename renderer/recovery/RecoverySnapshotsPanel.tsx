@@ -171,7 +171,7 @@ function SnapshotList({ vaultRoot, notePath, onFlushSave }: SnapshotListProps) {
         <RestoreQuestion
           notePath={notePath}
           onRestore={() => restore(restored)}
-          onClose={() => setRestored(null)}
+          onClose={() => setRestored((asked) => (asked === restored ? null : asked))}
         />
       )}
       {saved && (
@@ -179,7 +179,7 @@ function SnapshotList({ vaultRoot, notePath, onFlushSave }: SnapshotListProps) {
           notePath={notePath}
           ts={saved.ts}
           onSave={(name) => saveAsNew(saved, name)}
-          onClose={() => setSaved(null)}
+          onClose={() => setSaved((asked) => (asked === saved ? null : asked))}
         />
       )}
     </>

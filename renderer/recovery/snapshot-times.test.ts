@@ -23,6 +23,7 @@ test.each([
 test("a snapshot saved as a note is named for its note and day, and a strange time stays", () => {
   const noonHere = new Date(2026, 4, 3, 12).toISOString();
   expect(defaultNewName("Sermons/Romans 8.md", noonHere)).toBe("Romans 8 (recovered 2026-05-03)");
+  expect(defaultNewName("Map.excalidraw", noonHere)).toBe("Map (recovered 2026-05-03)");
   expect(defaultNewName("Romans 8.md", "once")).toBe("Romans 8 (recovered once)");
   expect([relativeTime("once"), formatTimestamp("once")]).toEqual(["once", "once"]);
 });

@@ -1,4 +1,4 @@
-import { basename, stripMarkdownExt } from "../../shared/paths";
+import { basename, stripDisplayExt } from "../../shared/paths";
 
 /** Each with how many of it make the next one. */
 const RELATIVE_UNITS = [
@@ -33,6 +33,6 @@ export function defaultNewName(notePath: string, ts: string): string {
   const time = new Date(ts);
   const parts = [time.getFullYear(), time.getMonth() + 1, time.getDate()];
   const day = parts.map((part) => String(part).padStart(2, "0")).join("-");
-  const name = stripMarkdownExt(basename(notePath));
+  const name = stripDisplayExt(basename(notePath));
   return `${name} (recovered ${Number.isNaN(time.getTime()) ? ts : day})`;
 }

@@ -251,7 +251,7 @@ export async function createFromTemplate(note: TemplateNote): Promise<void> {
 }
 
 /** What the recovery browser needs. */
-export const recovery = { workspace, notes };
+export const recovery = { workspace, notes: openFiles };
 
 /** Opens a note that was found by typing, which goes on there. */
 export async function openFoundFile(path: string): Promise<void> {
