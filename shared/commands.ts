@@ -178,6 +178,14 @@ const TABLE = [
     hotkey: "Mod+,",
   },
   {
+    id: "app:open-help",
+    name: "Open help & guide",
+    description: "Browse the knowledge base and getting-started articles",
+    category: "App",
+    menuLabel: "Documentation",
+  },
+  { id: "app:send-feedback", name: "Report Issue" },
+  {
     id: "library:browse",
     name: "Browse resource library…",
     description: "Download Bibles, KUV writings, and reference works",

@@ -33,6 +33,8 @@ const TemplateModal = loadLate(() =>
   import("../templates/TemplateModal").then((module) => module.TemplateModal),
 );
 
+const HelpModal = loadLate(() => import("../help/HelpModal").then((module) => module.HelpModal));
+
 const FeedbackModal = loadLate(() =>
   import("../feedback/FeedbackModal").then((module) => module.FeedbackModal),
 );
@@ -72,6 +74,7 @@ export const DialogHost = memo(function DialogHost({
   const isSettingsOpen = useStore(dialogs.settings);
   const library = useStore(dialogs.library);
   const isTemplatesOpen = useStore(dialogs.templates);
+  const isHelpOpen = useStore(dialogs.help);
   const isFeedbackOpen = useStore(dialogs.feedback);
   const name = useStore(dialogs.name);
   const confirmation = useStore(dialogs.confirmation);
@@ -120,6 +123,9 @@ export const DialogHost = memo(function DialogHost({
       )}
       {isTemplatesOpen && (
         <TemplateModal open onClose={dialogs.closeTemplates} onCreate={onCreateFromTemplate} />
+      )}
+      {isHelpOpen && (
+        <HelpModal open onClose={dialogs.closeHelp} onOpenFeedback={dialogs.openFeedback} />
       )}
       {isFeedbackOpen && <FeedbackModal open onClose={dialogs.closeFeedback} />}
       <QuickSwitcher

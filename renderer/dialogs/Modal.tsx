@@ -118,7 +118,7 @@ function ModalLayer({
  * Takes the focus as soon as the dialog stands, so that the first letter goes into it, and gives it
  * back in the end, unless something else has taken it by then.
  */
-function useBorrowedFocus(layerRef: RefObject<HTMLElement | null>): void {
+export function useBorrowedFocus(layerRef: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const layer = layerRef.current;
     const lender = document.activeElement;
@@ -153,7 +153,7 @@ interface LastFocus {
  * Leads the Tab key from the last control to the first, not into the page below. When none has the
  * focus, it goes on from the one that had it, or from where that was.
  */
-function keepFocusInside(
+export function keepFocusInside(
   event: KeyboardEvent,
   layer: HTMLElement | null,
   last: LastFocus | null,

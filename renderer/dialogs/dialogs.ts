@@ -26,6 +26,7 @@ export class Dialogs {
   readonly settings = new Store(false);
   readonly library = new Store<LibraryDialog | null>(null);
   readonly templates = new Store(false);
+  readonly help = new Store(false);
   readonly feedback = new Store(false);
   readonly name = new PersonRequest<NameQuestion, string>();
   readonly confirmation = new PersonRequest<Confirmation, true>();
@@ -62,6 +63,10 @@ export class Dialogs {
 
   closeTemplates = (): void => this.templates.setState(false);
 
+  openHelp = (): void => this.help.setState(true);
+
+  closeHelp = (): void => this.help.setState(false);
+
   openFeedback = (): void => this.feedback.setState(true);
 
   closeFeedback = (): void => this.feedback.setState(false);
@@ -76,6 +81,7 @@ export class Dialogs {
     this.closeSettings();
     this.library.setState(null);
     this.closeTemplates();
+    this.closeHelp();
     this.closeFeedback();
     this.name.answer(null);
     this.confirmation.answer(null);

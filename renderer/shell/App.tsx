@@ -25,10 +25,12 @@ import {
   rightSidebars,
   study,
   studyNotes,
+  tour,
   views,
   workspace,
 } from "./services";
 import { startUp } from "./start-up";
+import { FeatureTour } from "./tour";
 import { useThemeManager } from "./useThemeManager";
 import { VerseFiling } from "./VerseFiling";
 import { WelcomeScreen } from "./welcome/WelcomeScreen";
@@ -98,6 +100,7 @@ export function App() {
       />
       <UnseenNews />
       <VerseFiling verses={bible.verses} studyNotes={studyNotes} />
+      <FeatureTour tour={tour} />
     </>
   );
 }

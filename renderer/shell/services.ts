@@ -45,6 +45,7 @@ import { LinkIndexStore } from "./study/link-index";
 import { Recents } from "./study/recents";
 import { Study } from "./study/study";
 import { StudyNotes } from "./study/study-notes";
+import { createTour } from "./tour";
 
 /*
  * What lives as long as the window, made once and in the order in which one needs the other. It
@@ -73,6 +74,7 @@ export const study = new Study({
   notes: openFiles,
   recents,
   finishRecordings: () => media.finishRecordings(),
+  offerTour: () => tour.offer(),
 });
 export const media = createMedia({
   backEnd: api.study,
@@ -115,6 +117,7 @@ export const opening = createOpening({
     return path ? { path, ...views.editorOf(groupId)?.getNavSnapshot() } : undefined;
   },
 });
+export const tour = createTour({ workspace, opening });
 const files = createFiles({
   backEnd: api.study,
   study,
@@ -199,6 +202,7 @@ export const layoutActions: LayoutActions = {
   onMoveTab: opening.handleMoveTab,
   onCloseStudy: () => void study.handleCloseStudy(),
   onOpenSettings: dialogs.openSettings,
+  onOpenHelp: dialogs.openHelp,
   onOpenAi: () => assistant.handleToggleAi(),
 };
 

@@ -244,6 +244,14 @@ export function HelpIcon(props: IconProps) {
   );
 }
 
+export function EnvelopeIcon(props: IconProps) {
+  return (
+    <LineIcon {...props}>
+      <path d="M5 5.5h14a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2v-9a2 2 0 0 1 2-2zM3.6 7l8.4 6 8.4-6" />
+    </LineIcon>
+  );
+}
+
 export function NewChatIcon(props: IconProps) {
   return (
     <LineIcon {...props}>

@@ -3,6 +3,7 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium, type Page } from "playwright-core";
+import { FINISHED_TOUR } from "../../renderer/tour/onboarding";
 import { currentBuild } from "../../scripts/builds.mjs";
 import { PROJECT } from "../../scripts/project.mjs";
 import { endAfterwards } from "./endings";
@@ -31,6 +32,8 @@ interface ProgramOptions {
    * those that `env` leads to.
    */
   isPersonsOwn?: boolean;
+  /** Lets the feature tour begin with the first study, as it does for everybody who is new. */
+  isNewcomers?: boolean;
   /** What starts the program, where it matters: as a rule the newest build is run as it stands. */
   command?: string[];
 }
@@ -91,6 +94,9 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   const [page] = browser.contexts().flatMap((context) => context.pages());
   if (!page) throw new Error(`The window has no page:\n${program.output()}`);
   await page.waitForLoadState();
+  if (!options.isNewcomers) {
+    await page.evaluate((record) => void Object.assign(localStorage, record), FINISHED_TOUR);
+  }
   return {
     ...program,
     page,

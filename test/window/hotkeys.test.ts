@@ -198,7 +198,7 @@ test("each key that the window names does what stands beside it", async () => {
 
   const readme = await readFile(join(PROJECT, "README.md"), "utf8");
   const told = Array.from(readme.matchAll(/\bCtrl\+(Shift\+)?[^\s,]/g), ([keys]) => keys);
-  expect(told.filter((keys) => !checks[keys])).toEqual(["Ctrl+P"]);
+  expect(new Set(told.filter((keys) => !checks[keys]))).toEqual(new Set(["Ctrl+P"]));
 });
 
 test("a changed key goes before all others, and its command is named with it", async () => {

@@ -11,7 +11,7 @@ export interface MenuItem {
   label: string;
   /** In the form of `shared/hotkeys.ts`. */
   hotkey?: string;
-  /** `null` where this system or the program's maker has nothing for it. */
+  /** `null` where this system has nothing for it. */
   action: MenuAction | null;
 }
 
@@ -133,7 +133,10 @@ export function listMenus(options: MenuOptions): Menu[] {
     },
     {
       label: "Help",
-      items: [webPage("Documentation", documentation), webPage("Report Issue", issueTracker)],
+      items: [
+        documentation ? webPage("Documentation", documentation) : command("app:open-help"),
+        issueTracker ? webPage("Report Issue", issueTracker) : command("app:send-feedback"),
+      ],
     },
   ];
 }
@@ -147,8 +150,8 @@ function ofWindow(label: string, action: WindowAction, hotkey?: string): MenuIte
   return { label, hotkey, action: { kind: "window", action } };
 }
 
-function webPage(label: string, address: string | null): MenuItem {
-  return { label, action: address === null ? null : { kind: "web-page", address } };
+function webPage(label: string, address: string): MenuItem {
+  return { label, action: { kind: "web-page", address } };
 }
 
 /** macOS does these for its own programs alone. */

@@ -15,7 +15,13 @@ import type { CommandAction, CommandActions } from "./commands";
 interface CommandDeps {
   dialogs: Pick<
     Dialogs,
-    "openPalette" | "openSwitcher" | "openSettings" | "openLibrary" | "openTemplates"
+    | "openPalette"
+    | "openSwitcher"
+    | "openSettings"
+    | "openLibrary"
+    | "openTemplates"
+    | "openHelp"
+    | "openFeedback"
   >;
   files: { handleCreateNote(): Promise<void> };
   fileActions: {
@@ -131,6 +137,8 @@ export function createCommandActions(deps: CommandDeps): CommandActions {
       ]),
     ),
     "app:open-settings": { run: dialogs.openSettings },
+    "app:open-help": { run: dialogs.openHelp },
+    "app:send-feedback": { run: dialogs.openFeedback },
     "library:browse": { run: () => dialogs.openLibrary("catalog") },
     "library:open-installed": { run: () => dialogs.openLibrary("installed") },
     "library:check-updates": { run: () => dialogs.openLibrary("catalog") },

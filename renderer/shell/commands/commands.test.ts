@@ -31,6 +31,8 @@ function openMenu() {
       openSettings: note("settings"),
       openLibrary: note("library"),
       openTemplates: note("templates"),
+      openHelp: note("help"),
+      openFeedback: note("feedback"),
     },
     files: { handleCreateNote: note("new note") },
     fileActions: {

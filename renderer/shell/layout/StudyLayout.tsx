@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { TabPath } from "../../../shared/workspace";
+import { FloatingHelpButton } from "../../help/FloatingHelpButton";
 import { type DockActions, MacDock } from "../../sidebar/MacDock";
 import type { PanelActions } from "../../sidebar/panel-context";
 import { useStore } from "../../stores/store";
@@ -46,6 +47,7 @@ export interface LayoutActions extends PanelActions, DockActions {
   onSplitActive: () => void;
   onMoveTab: (path: TabPath, fromGroupId: string, toGroupId: string, toIndex: number) => void;
   onCloseStudy: () => void;
+  onOpenHelp: () => void;
 }
 
 interface StudyLayoutProps extends StudyContents {
@@ -149,14 +151,17 @@ export function StudyLayout({
       <ToastContainer />
       <TooltipProvider />
       {!isFrameHidden && (
-        <nav aria-label="Dock">
-          <MacDock
-            activePanel={leftSidebarPanel}
-            sidebarOpen={leftSidebarOpen}
-            aiActive={workspace.rightSidebarOpen && mode === "ai"}
-            actions={actions}
-          />
-        </nav>
+        <>
+          <nav aria-label="Dock">
+            <MacDock
+              activePanel={leftSidebarPanel}
+              sidebarOpen={leftSidebarOpen}
+              aiActive={workspace.rightSidebarOpen && mode === "ai"}
+              actions={actions}
+            />
+          </nav>
+          <FloatingHelpButton onClick={actions.onOpenHelp} />
+        </>
       )}
     </>
   );

@@ -19,6 +19,11 @@ export interface StudyState {
   error: string | null;
 }
 
+interface LoadOptions {
+  /** Leaves the feature tour for another study. */
+  suppressOnboarding?: boolean;
+}
+
 interface StudyDeps {
   backEnd: Api["study"];
   library: Pick<Api["library"], "migrateFolders">;
@@ -27,6 +32,8 @@ interface StudyDeps {
   recents: Recents;
   /** Resolves false when a recording can't be saved. */
   finishRecordings?: () => Promise<boolean>;
+  /** Leads a person who is new here through the window. */
+  offerTour?: () => void;
 }
 
 const NO_STUDY = { root: null, canvases: [] };
@@ -49,8 +56,8 @@ export class Study extends Store<StudyState> {
    * Opens the folder as it was left. Resolves false when it can't be listed, came too late, or a note
    * of the open study can't be written.
    */
-  loadStudy = (path: string): Promise<boolean> => {
-    this.#lastLoad = this.#load(path);
+  loadStudy = (path: string, options: LoadOptions = {}): Promise<boolean> => {
+    this.#lastLoad = this.#load(path, options);
     return this.#lastLoad;
   };
 
@@ -66,7 +73,7 @@ export class Study extends Store<StudyState> {
   /** Says on the welcome screen what could not be opened. */
   showError = (error: string): void => this.#change({ error });
 
-  async #load(path: string): Promise<boolean> {
+  async #load(path: string, { suppressOnboarding }: LoadOptions): Promise<boolean> {
     const { backEnd, library, workspace, notes, recents } = this.#deps;
     const turn = await this.#close();
     if (turn === null) return false;
@@ -95,6 +102,7 @@ export class Study extends Store<StudyState> {
       if (activeTab) void notes.loadFileContent(activeTab);
     }
     void recents.change((list) => touchRecent(list, path)).catch(logAs("App.write-recents"));
+    if (!suppressOnboarding) this.#deps.offerTour?.();
     void backEnd.allowAttachmentRoot(path).catch(logAs("App.allow-attachment-root"));
     void this.#watch(path).catch(logAs("App.watch-start"));
     void library.migrateFolders(path).catch(logAs("App.library-migrate"));
@@ -113,7 +121,8 @@ export class Study extends Store<StudyState> {
   handleOpenStarterStudy = (openFile: (path: string) => Promise<void>): Promise<void> =>
     this.#whileBusy(async () => {
       const { rootPath, startFilePath } = await this.#deps.backEnd.createStarterStudy();
-      if (await this.loadStudy(rootPath)) await openFile(startFilePath);
+      if (await this.loadStudy(rootPath, { suppressOnboarding: true }))
+        await openFile(startFilePath);
     });
 
   handleRemoveRecent = (path: string): void => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { RecentStudy } from "../../../shared/study";
+import { hasCompletedOnboarding, markOnboardingCompleted } from "../../tour/onboarding";
 import { Logo } from "../../ui/Logo";
 import { Sign } from "../../ui/Sign";
 import { ActionEntry, ActionList } from "./ActionList";
@@ -92,6 +93,7 @@ export function WelcomeScreen({
           </main>
           <div className={styles.foot}>
             <ErrorLine error={error} />
+            <TourPrompt onPickFolder={onPickFolder} busy={busy} />
             <Colophon version={appVersion} />
           </div>
         </div>
@@ -171,6 +173,38 @@ function ErrorLine({ error }: { error: string | null }) {
     <div ref={line} className={styles.error} role="alert">
       {error !== null && <p>‡ {error}</p>}
     </div>
+  );
+}
+
+/** Offers the tour to who is new here. It begins with the study that they open. */
+function TourPrompt({ onPickFolder, busy }: Pick<WelcomeScreenProps, "onPickFolder" | "busy">) {
+  const [isShown, setShown] = useState(() => !hasCompletedOnboarding());
+  if (!isShown) return null;
+  return (
+    <section className={styles.tour} aria-label="Onboarding tour">
+      <p>
+        <span className="qm-label">First time?</span> A quick guided tour of the app.
+      </p>
+      <button
+        type="button"
+        onClick={() => {
+          markOnboardingCompleted();
+          setShown(false);
+        }}
+      >
+        Not now
+      </button>
+      <button
+        type="button"
+        disabled={busy}
+        onClick={() => {
+          setShown(false);
+          onPickFolder();
+        }}
+      >
+        Begin the tour <Sign kind="→" />
+      </button>
+    </section>
   );
 }
 
