@@ -63,8 +63,18 @@ test.each([
   ["without its marks", [...say('"Short"'), end], ["Short", "<end>"]],
   [
     "with the first mark, when that has gone on",
-    [...say('"Sh', 'ort"'), end],
-    ['"Sh', "", "<end>"],
+    [...say('"Sh', 'ort."'), end],
+    ['"Sh', "ort.", "<end>"],
+  ],
+  [
+    "whole, though it begins with a quotation",
+    [...say('"Come', '"', " and", ' see,"', " he said"), end],
+    ['"Come', "", '" and', ' see,"', " he said", "<end>"],
+  ],
+  [
+    "with all of a fence that has gone on",
+    [...say("```\n", "one", "\n```", "\n"), end],
+    ["```\n", "one", "\n```", "\n", "<end>"],
   ],
   [
     "up to its first end",

@@ -12,7 +12,7 @@ export interface InlineAiRequest {
   selection: string;
   provider: string;
   model: string | undefined;
-  /** Hears each new piece of the reply. An empty one says that what has arrived reads otherwise now. */
+  /** Hears each new piece of the reply. It may be empty. */
   onDelta: (text: string) => void;
   onDone: (stopReason: StopReason) => void;
   onError: (message: string) => void;
@@ -55,8 +55,7 @@ export function runInlineAi(
 ): InlineAiHandle {
   const { onDelta, onDone, onError } = request;
   const conversationId = newConversationId();
-  let received = "";
-  let passedOn = "";
+  const unwrap = unwrapPieces();
   let hasEnded = false;
   const end = () => {
     hasEnded = true;
@@ -66,12 +65,7 @@ export function runInlineAi(
   const stopListening = ai.onEvent((event) => {
     if (hasEnded || event.conversationId !== conversationId) return;
     if (event.kind === "text-delta") {
-      received += event.text;
-      const text = stripWrapping(received);
-      if (text === passedOn) return;
-      // What has been passed on can't be taken back.
-      onDelta(text.startsWith(passedOn) ? text.slice(passedOn.length) : "");
-      passedOn = text;
+      onDelta(unwrap(event.text));
     } else if (event.kind === "done") {
       end();
       onDone(event.stopReason);
@@ -128,6 +122,28 @@ export function newConversationId(): string {
 function countReplyTokens(selection: string): number {
   const generous = Math.ceil(new TextEncoder().encode(selection).length / 2);
   return Math.min(Math.max(MIN_REPLY_TOKENS, generous), MAX_REPLY_TOKENS);
+}
+
+/**
+ * Takes off what stands around a reply that arrives in pieces. What was passed on can't be taken back: a
+ * quotation mark at the beginning stays then, and only the one at the end is left out.
+ */
+function unwrapPieces(): (piece: string) => string {
+  let reply = "";
+  /** How much of it was passed on or taken off. */
+  let end = 0;
+  let hasFence = false;
+  return (piece) => {
+    reply += piece;
+    const text = stripWrapping(reply);
+    const fenceLength = FENCE_START_RE.exec(reply)?.[0].length;
+    const from = text === reply ? 0 : reply.indexOf(text, fenceLength);
+    if (end === 0) hasFence = from === 0 && reply.startsWith("`");
+    const start = Math.max(from, end);
+    // Without its end, a fence would make code of all that follows in the note.
+    end = Math.max(start, hasFence ? reply.length : from + text.length);
+    return reply.slice(start, end);
+  };
 }
 
 const FENCE_START_RE = /^```\w*\n/;
