@@ -92,7 +92,12 @@ export function Editor(props: EditorProps) {
   const onSelectionMove = useHolder(setToolbarAnchor);
   const isAiAvailable = useAiAvailable();
   const [rewriteAnchor, setRewriteAnchor] = useState<AiBubbleAnchor | null>(null);
-  const menu = useEditorMenu(viewRef, noteActions);
+  const canRewrite = notes !== undefined && isAiAvailable;
+  const menu = useEditorMenu(
+    viewRef,
+    noteActions,
+    canRewrite ? (at) => openRewrite(undefined, toolbarAnchor ?? at) : undefined,
+  );
   const embedMenu = useEmbedMenu(note, mediaNow.getStudyPath(), {
     classify: classifyEmbed,
     onTranscribe: (target) => void mediaNow.transcribe(note, target),
@@ -170,11 +175,16 @@ export function Editor(props: EditorProps) {
     view.dispatch({ effects: writingAids.reconfigure(aids) });
   }, [aids]);
 
-  function openRewrite(initialPreset?: InlineAiPreset) {
-    const selection = viewRef.current?.state.selection.main;
-    if (!selection || selection.empty || !toolbarAnchor) return;
-    const { from, to } = selection;
-    setRewriteAnchor({ ...toolbarAnchor, from, to, initialPreset });
+  function openRewrite(initialPreset?: InlineAiPreset, place = toolbarAnchor) {
+    const view = viewRef.current;
+    const { from = 0, to = 0 } = view?.state.selection.main ?? {};
+    if (!view || from === to || !place) return;
+    setRewriteAnchor({ ...place, from, to, initialPreset });
+    // Blanks and line breaks at its ends aren't rewritten: left selected, they would go with the next key.
+    const words = view.state.sliceDoc(from, to);
+    const anchor = to - words.trimStart().length;
+    const head = from + words.trimEnd().length;
+    if (anchor < head) view.dispatch({ selection: { anchor, head } });
   }
   const closeRewrite = useCallback(() => setRewriteAnchor(null), []);
   const focusText = useCallback(() => viewRef.current?.focus(), []);
@@ -192,7 +202,7 @@ export function Editor(props: EditorProps) {
       <SelectionToolbar
         anchor={rewriteAnchor ? null : toolbarAnchor}
         actions={noteActions}
-        onRewrite={notes && isAiAvailable ? openRewrite : undefined}
+        onRewrite={canRewrite ? openRewrite : undefined}
       />
       {notes && (
         <SelectionAiBubble

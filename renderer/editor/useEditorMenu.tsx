@@ -4,13 +4,15 @@ import type { ContextMenuItem } from "../ui/context-menu/items";
 import { useContextMenu } from "../ui/context-menu/useContextMenu";
 import type { Holder } from "./holder";
 import type { NoteActions } from "./note-actions";
+import type { ToolbarAnchor } from "./SelectionToolbar";
 import type { CellPlace } from "./tables/operations";
 import { findTableGrid, type TableGrid } from "./tables/table-grid";
 import { listTableActions } from "./tables/table-menu";
 
 /** What was clicked. */
 type Target =
-  { kind: "cell"; grid: TableGrid; place: CellPlace } | { kind: "text"; isSelected: boolean };
+  | { kind: "cell"; grid: TableGrid; place: CellPlace }
+  | { kind: "text"; isSelected: boolean; at: ToolbarAnchor };
 
 interface EditorMenu {
   /** Opens the menu of what the right click was on. Elsewhere the browser's own shows. */
@@ -18,13 +20,17 @@ interface EditorMenu {
   portal: ReactNode;
 }
 
-/** The menu for right clicks in a note's text. */
+/**
+ * The menu for right clicks in a note's text. A key opens it, too, so what the toolbar of a selection
+ * offers is also found here. `onAskAi` hears where the menu was asked for; left out, nobody can answer.
+ */
 export function useEditorMenu(
   viewRef: Holder<EditorView | null>,
   noteActions: NoteActions | undefined,
+  onAskAi: ((at: ToolbarAnchor) => void) | undefined,
 ): EditorMenu {
   const [target, setTarget] = useState<Target | null>(null);
-  const menu = useContextMenu(target ? listItems(target, noteActions) : []);
+  const menu = useContextMenu(target ? listItems(target, noteActions, onAskAi) : []);
 
   function openFrom(event: MouseEvent): void {
     const view = viewRef.current;
@@ -35,10 +41,11 @@ export function useEditorMenu(
     if (!place && !noteActions) return;
     event.preventDefault();
     event.stopPropagation();
+    const at = { x: event.clientX, y: event.clientY };
     setTarget(
       grid && place
         ? { kind: "cell", grid, place }
-        : { kind: "text", isSelected: !view.state.selection.main.empty },
+        : { kind: "text", isSelected: !view.state.selection.main.empty, at },
     );
     menu.open(event.clientX, event.clientY);
   }
@@ -46,7 +53,11 @@ export function useEditorMenu(
   return { openFrom, portal: menu.portal };
 }
 
-function listItems(target: Target, noteActions: NoteActions | undefined): ContextMenuItem[] {
+function listItems(
+  target: Target,
+  noteActions: NoteActions | undefined,
+  onAskAi: ((at: ToolbarAnchor) => void) | undefined,
+): ContextMenuItem[] {
   if (target.kind === "cell") return listTableActions(target.grid, target.place);
   if (!noteActions) return [];
   const disabled = !target.isSelected;
@@ -58,5 +69,6 @@ function listItems(target: Target, noteActions: NoteActions | undefined): Contex
     },
     { label: "Insert another note here…", onSelect: noteActions.onInsertAnotherNoteHere },
     { label: "Link selection to note…", disabled, onSelect: noteActions.onLinkSelectionToNote },
+    ...(onAskAi ? [{ label: "Ask AI…", disabled, onSelect: () => onAskAi(target.at) }] : []),
   ];
 }

@@ -83,7 +83,7 @@ test("tabs are dragged within their strip and into others", async () => {
   await expectStrips("B A*", "D C* E");
 
   const lastTab = await centerOf(tab("E", 1));
-  const end = { x: lastTab.x + 180, y: lastTab.y }; // behind all tabs, however many
+  const end = { x: lastTab.x + 140, y: lastTab.y };
   await drag(page, await centerOf(tab("B")), end);
   await expectStrips("A*", "D C E B*");
 

@@ -16,6 +16,7 @@ const REPLY: Step[] = NEW.split(/(?= )/).map((say) => ({ say }));
 const press = (name: string) => (page: Page) => page.getByRole("button", { name }).click();
 const isDone = (page: Page) => page.getByRole("button", { name: "Keep" }).waitFor();
 const undo = (page: Page) => page.keyboard.press("Control+z");
+const hasFocus = (element: Element) => element === document.activeElement;
 
 interface Ending {
   steps?: Step[];
@@ -57,6 +58,16 @@ const ENDINGS: Record<string, Ending> = {
   "a reply that is cut short says so": {
     steps: [...REPLY, { cutShort: true }],
     acts: [(page) => page.getByText("The end is missing").waitFor(), press("Keep")],
+    after: note(NEW),
+  },
+  "keys that would replace it do nothing": {
+    acts: [
+      async (page) => {
+        for (const key of ["x", "Delete", "Enter"]) await page.keyboard.press(key);
+      },
+      isDone,
+      press("Keep"),
+    ],
     after: note(NEW),
   },
   "what is typed above and below stays": {
@@ -113,6 +124,20 @@ test.runIf(hasKeyring)(
       await expect.poll(() => bar.count(), { message: name }).toBe(ending.isOpen ? 1 : 0);
       if (ending.isOpen) await page.keyboard.press("Escape");
     }
+
+    // The same by keys alone.
+    await writeFile(file, note(OLD));
+    await expect.poll(() => left.textContent()).toMatch(/Ruth.*famine.*harvest$/);
+    await left.getByText(OLD).click();
+    for (const key of ["Home", "Shift+End", "Shift+F10", "ArrowUp", "Enter"]) {
+      await page.keyboard.press(key);
+    }
+    await expect.poll(() => bar.getByRole("textbox").evaluate(hasFocus)).toBe(true);
+    await page.keyboard.type("In rhyme");
+    await page.keyboard.press("Enter");
+    await isDone(page);
+    await page.keyboard.press("Enter");
+    await expect.poll(readNote).toBe(note(NEW));
   },
   240_000,
 );
