@@ -1,4 +1,4 @@
-import { useEffect, useId, useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { pageAddress } from "../../shared/attachment-url";
 import type { AttachmentKind, StudyAttachment } from "../../shared/study";
 import { api } from "../api";
@@ -7,15 +7,9 @@ import { errorText } from "../ui/error-text";
 import { formatBytes } from "../ui/format-bytes";
 import { PlusIcon } from "../ui/icons";
 import { pushToast } from "../ui/toasts";
-import styles from "./AttachmentPickerModal.module.css";
+import { FilePicker } from "./FilePicker";
+import styles from "./FilePicker.module.css";
 import { folderOf, prepareEntries, type RankedEntry, rankEntries } from "./fuzzy-match";
-import { KeyHints } from "./KeyHints";
-import { Modal } from "./Modal";
-import { PickerField } from "./PickerField";
-import { PickerList } from "./PickerList";
-import { useFuzzyListNav } from "./use-fuzzy-list-nav";
-
-const ROW_HEIGHT = 52;
 
 const TITLES: Record<AttachmentKind | "any", string> = {
   image: "Embed image",
@@ -48,7 +42,6 @@ interface AttachmentPickerModalProps {
 function AttachmentPickerModal(props: AttachmentPickerModalProps) {
   const { kind, attachments, loading, studyPath, onPickExisting, onBrowseDisk, onCancel } = props;
   const [query, setQuery] = useState("");
-  const listId = useId();
   const entries = useMemo(
     () =>
       prepareEntries(attachments, ({ name, relPath }) => ({
@@ -64,9 +57,6 @@ function AttachmentPickerModal(props: AttachmentPickerModalProps) {
     ],
     [entries, query],
   );
-  const pick = (row: AttachmentRow) =>
-    row.kind === "browse" ? onBrowseDisk() : onPickExisting(row.entry);
-  const { cursor, setCursor, hearKey } = useFuzzyListNav(rows, pick);
   const foundCount = rows.length - 1;
   const placeholder = loading
     ? "Scanning vault…"
@@ -75,34 +65,21 @@ function AttachmentPickerModal(props: AttachmentPickerModalProps) {
       : "Search vault attachments…";
 
   return (
-    <Modal open onClose={onCancel} ariaLabel={TITLES[kind]} topPad="18vh" onKeyDown={hearKey}>
-      <h2 className={styles.title}>{TITLES[kind]}</h2>
-      <PickerField
-        placeholder={placeholder}
-        query={query}
-        onChange={setQuery}
-        listId={listId}
-        current={cursor}
-        className={styles.field}
-      />
-      <PickerList
-        id={listId}
-        label="Attachments"
-        items={rows}
-        getKey={rowKey}
-        rowHeight={ROW_HEIGHT}
-        cursor={cursor}
-        onMoveCursor={setCursor}
-        onPick={pick}
-        renderRow={(row) => <RowContent row={row} studyPath={studyPath} />}
-        emptyText=""
-        className={styles.list}
-      />
-      <footer className={styles.footer}>
-        <KeyHints picking="embed" />
-        <span className={styles.count}>{loading ? "scanning…" : `${foundCount} in vault`}</span>
-      </footer>
-    </Modal>
+    <FilePicker
+      title={TITLES[kind]}
+      width={600}
+      placeholder={placeholder}
+      query={query}
+      onChangeQuery={setQuery}
+      listLabel="Attachments"
+      rows={rows}
+      getKey={rowKey}
+      renderRow={(row) => <RowContent row={row} studyPath={studyPath} />}
+      picking="embed"
+      count={loading ? "scanning…" : `${foundCount} in vault`}
+      onPick={(row) => (row.kind === "browse" ? onBrowseDisk() : onPickExisting(row.entry))}
+      onCancel={onCancel}
+    />
   );
 }
 
@@ -143,7 +120,7 @@ function RowContent({ row, studyPath }: { row: AttachmentRow; studyPath: string 
   if (row.kind === "browse") {
     return (
       <>
-        <span className={styles.glyph} aria-hidden="true">
+        <span className={styles.glyph} data-large aria-hidden="true">
           <PlusIcon size={14} />
         </span>
         <span className={styles.text}>
@@ -156,7 +133,7 @@ function RowContent({ row, studyPath }: { row: AttachmentRow; studyPath: string 
   const { entry, label, folder } = row;
   return (
     <>
-      <span className={styles.glyph} aria-hidden="true">
+      <span className={styles.glyph} data-large aria-hidden="true">
         {entry.kind === "image" ? (
           <ImageThumb relPath={entry.relPath} studyPath={studyPath} />
         ) : (

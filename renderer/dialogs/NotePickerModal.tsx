@@ -1,16 +1,10 @@
-import { useId, useMemo, useState } from "react";
+import { useMemo, useState } from "react";
 import { stripMarkdownExt } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { PlusIcon } from "../ui/icons";
+import { FilePicker } from "./FilePicker";
+import styles from "./FilePicker.module.css";
 import { folderOf, prepareEntries, type RankedEntry, rankEntries } from "./fuzzy-match";
-import { KeyHints } from "./KeyHints";
-import { Modal } from "./Modal";
-import styles from "./NotePickerModal.module.css";
-import { PickerField } from "./PickerField";
-import { PickerList } from "./PickerList";
-import { useFuzzyListNav } from "./use-fuzzy-list-nav";
-
-const ROW_HEIGHT = 52;
 
 interface NotePickerModalProps {
   open: boolean;
@@ -31,7 +25,6 @@ export function NotePickerModal({ open, ...props }: NotePickerModalProps) {
 
 function NotePicker({ files, onPick, onCancel }: Omit<NotePickerModalProps, "open">) {
   const [query, setQuery] = useState("");
-  const listId = useId();
   const notes = useMemo(
     () =>
       prepareEntries(files, ({ name, path }) => ({
@@ -46,48 +39,25 @@ function NotePicker({ files, onPick, onCancel }: Omit<NotePickerModalProps, "ope
     const isThere = found[0]?.lowerLabel === label.toLowerCase(); // it would be the best match
     return label === "" || isThere ? found : [...found, { entry: null, label }];
   }, [notes, query]);
-  const pick = ({ label }: NoteRow) => onPick(label);
-  const { cursor, setCursor, hearKey } = useFuzzyListNav(rows, pick);
 
   return (
-    <Modal
-      open
-      onClose={onCancel}
+    <FilePicker
+      title="Link to note"
       ariaLabel="Link to another note"
-      topPad="18vh"
-      onKeyDown={hearKey}
-    >
-      <h2 className={styles.title}>Link to note</h2>
-      <PickerField
-        placeholder="Search notes…"
-        query={query}
-        onChange={setQuery}
-        listId={listId}
-        current={rows.length > 0 ? cursor : null}
-        className={styles.field}
-      />
-      <PickerList
-        id={listId}
-        label="Notes"
-        items={rows}
-        getKey={rowKey}
-        rowHeight={ROW_HEIGHT}
-        cursor={cursor}
-        onMoveCursor={setCursor}
-        onPick={pick}
-        renderRow={(row) => <NoteRowText row={row} />}
-        emptyText="No matching notes"
-        className={styles.list}
-      />
-      <footer className={styles.footer}>
-        <KeyHints picking="insert" />
-        {rows.length > 0 && (
-          <span className={styles.count}>
-            {rows.length} {rows.length === 1 ? "result" : "results"}
-          </span>
-        )}
-      </footer>
-    </Modal>
+      width={560}
+      placeholder="Search notes…"
+      query={query}
+      onChangeQuery={setQuery}
+      listLabel="Notes"
+      rows={rows}
+      getKey={rowKey}
+      renderRow={(row) => <NoteRowText row={row} />}
+      emptyText="No matching notes"
+      picking="insert"
+      count={rows.length > 0 && `${rows.length} ${rows.length === 1 ? "result" : "results"}`}
+      onPick={({ label }) => onPick(label)}
+      onCancel={onCancel}
+    />
   );
 }
 
@@ -115,7 +85,11 @@ function NoteRowText({ row }: { row: NoteRow }) {
         {isNew ? (
           <span className={styles.hint}>Adds a link; the note is created when you open it.</span>
         ) : (
-          row.folder && <span className={styles.folder}>{row.folder}</span>
+          row.folder && (
+            <span className={styles.place}>
+              <span className={styles.folder}>{row.folder}</span>
+            </span>
+          )
         )}
       </span>
     </>
