@@ -213,7 +213,12 @@ test("references light up once the books are there", async () => {
   answer();
   await marks.first().waitFor();
   expect(
-    await marks.evaluateAll((all) => all.map((mark) => ({ ...(mark as HTMLElement).dataset }))),
+    await marks.evaluateAll((all) =>
+      all.map((mark) => {
+        const { tooltipPlacement: _, ...ref } = (mark as HTMLElement).dataset;
+        return ref;
+      }),
+    ),
   ).toEqual([
     { book: "John", chapter: "3", verse: "16", endVerse: "18" },
     { book: "Psalms", chapter: "23" },

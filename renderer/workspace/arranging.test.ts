@@ -76,21 +76,25 @@ test("tabs are dragged within their strip and into others", async () => {
   const { page, tab, expectStrips } = await mountWorkspace(
     sideBySide(group("1", "A B C*"), group("2", "D E*")),
   );
+  await page.setViewportSize({ width: 1200, height: 600 });
   await drag(page, await centerOf(tab("A")), await centerOf(tab("C")));
   await expectStrips("B C A*", "D E*");
 
   await drag(page, await centerOf(tab("C")), await centerOf(tab("E", 1)));
   await expectStrips("B A*", "D C* E");
 
-  const lastTab = await centerOf(tab("E", 1));
-  const end = { x: lastTab.x + 140, y: lastTab.y };
-  await drag(page, await centerOf(tab("B")), end);
+  /** A place in the strip that no tab covers. */
+  const behind = async (name: string) => {
+    const { x, y, width } = (await tab(name, 1).boundingBox()) ?? { x: 0, y: 0, width: 0 };
+    return { x: x + width + 30, y: y + 20 };
+  };
+  await drag(page, await centerOf(tab("B")), await behind("E"));
   await expectStrips("A*", "D C E B*");
 
-  await drag(page, await centerOf(tab("D", 1)), { x: end.x, y: 300 }); // onto the text
+  await drag(page, await centerOf(tab("D", 1)), { x: 760, y: 300 }); // onto the text
   await expectStrips("A*", "D C E B*");
 
-  await drag(page, await centerOf(tab("A")), end);
+  await drag(page, await centerOf(tab("A")), await behind("B"));
   await expectStrips("D C E B A*"); // the emptied pane has gone
 
   await page.getByTitle("Split pane").click();
