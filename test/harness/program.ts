@@ -94,9 +94,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   const [page] = browser.contexts().flatMap((context) => context.pages());
   if (!page) throw new Error(`The window has no page:\n${program.output()}`);
   await page.waitForLoadState();
-  if (!options.isNewcomers) {
-    await page.evaluate((record) => void Object.assign(localStorage, record), FINISHED_TOUR);
-  }
+  if (!options.isNewcomers) await finishTour(page);
   return {
     ...program,
     page,
@@ -106,6 +104,11 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
       return program.ended;
     },
   };
+}
+
+/** Keeps the feature tour from a page of the program: it would begin with the first study there. */
+export async function finishTour(page: Page): Promise<void> {
+  await page.evaluate((record) => void Object.assign(localStorage, record), FINISHED_TOUR);
 }
 
 /** Starts the built program without looking for its window, as for a second launch. */

@@ -4,7 +4,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { sharedBrowser } from "../harness/browser";
 import { endAfterwards } from "../harness/endings";
-import { runProgram, startProgram } from "../harness/program";
+import { finishTour, runProgram, startProgram } from "../harness/program";
 import { openInTwoPanes, pickStudy } from "../harness/two-panes";
 
 const PATIENTLY = { timeout: 15_000 };
@@ -127,6 +127,7 @@ test("two browser tabs show the same note", async () => {
     const tab = await (await sharedBrowser()).newPage();
     endAfterwards(() => tab.close());
     await tab.goto(/http:\S+/.exec(output())?.[0] ?? "");
+    await finishTour(tab);
     return tab;
   };
   const first = await openTab();

@@ -7,7 +7,7 @@ import { emptyTabGroup } from "../../shared/workspace";
 import { sharedBrowser } from "../harness/browser";
 import { chooseInDialog } from "../harness/dialogs";
 import { endAfterwards } from "../harness/endings";
-import { runProgram, startProgram } from "../harness/program";
+import { finishTour, runProgram, startProgram } from "../harness/program";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 
 /** The machine may be busy. */
@@ -125,6 +125,7 @@ test("two pages of one study highlight in turn", async () => {
   const openPage = async (open: typeof openStudy) => {
     const page = await browser.newPage();
     await page.goto(address);
+    await finishTour(page);
     await open(page, study);
     return { page, ...toolsFor(page) };
   };
