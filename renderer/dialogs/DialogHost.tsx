@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo } from "react";
+import { type ComponentType, memo, useEffect, useMemo } from "react";
 import type { InstalledPack } from "../../shared/library";
 import { flattenStudyFiles } from "../../shared/links/note-index";
 import type { StudyTreeNode } from "../../shared/study";
@@ -6,6 +6,7 @@ import type { RecoveryInputs } from "../settings/RecoveryRow";
 import { useStore } from "../stores/store";
 import type { TemplateNote } from "../templates/templates";
 import type { AppCommand } from "../ui/app-command";
+import { useTopLayer } from "../ui/top-layer";
 import { loadLate } from "../workspace/panes/load-late";
 import { AttachmentPicker } from "./AttachmentPickerModal";
 import { CommandPalette } from "./CommandPalette";
@@ -15,30 +16,30 @@ import { NamePromptModal } from "./NamePromptModal";
 import { NotePickerModal } from "./NotePickerModal";
 import { QuickSwitcher } from "./QuickSwitcher";
 
-const SettingsModal = loadLate(() =>
+const SettingsModal = loadDialog(() =>
   import("../settings/SettingsModal").then((module) => module.SettingsModal),
 );
-const PresentChooserModal = loadLate(() =>
+const PresentChooserModal = loadDialog(() =>
   import("../present/PresentChooserModal").then((module) => module.PresentChooserModal),
 );
-const MultiNotePickerModal = loadLate(() =>
+const MultiNotePickerModal = loadDialog(() =>
   import("../present/MultiNotePickerModal").then((module) => module.MultiNotePickerModal),
 );
 
-const LibraryModal = loadLate(() =>
+const LibraryModal = loadDialog(() =>
   import("../packs/LibraryModal").then((module) => module.LibraryModal),
 );
 
-const TemplateModal = loadLate(() =>
+const TemplateModal = loadDialog(() =>
   import("../templates/TemplateModal").then((module) => module.TemplateModal),
 );
 
-const HelpModal = loadLate(() => import("../help/HelpModal").then((module) => module.HelpModal));
+const HelpModal = loadDialog(() => import("../help/HelpModal").then((module) => module.HelpModal));
 
-const FeedbackModal = loadLate(() =>
+const FeedbackModal = loadDialog(() =>
   import("../feedback/FeedbackModal").then((module) => module.FeedbackModal),
 );
-const TranscriptionModelModal = loadLate(() =>
+const TranscriptionModelModal = loadDialog(() =>
   import("../local-models/TranscriptionModelModal").then(
     (module) => module.TranscriptionModelModal,
   ),
@@ -201,4 +202,14 @@ export const DialogHost = memo(function DialogHost({
 function labelPresentButton(count: number): string {
   if (count === 0) return "Present";
   return count === 1 ? "Present 1 note" : `Present ${count} notes`;
+}
+
+function loadDialog<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  return loadLate(load, KeysHeldBack);
+}
+
+/** What is typed for a dialog that is still to come must not go into the note below. */
+function KeysHeldBack() {
+  useTopLayer({ hearKey: (event) => event.preventDefault() });
+  return null;
 }

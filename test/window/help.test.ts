@@ -1,9 +1,11 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { TOUR_STEPS } from "../../renderer/tour/tour-steps";
 import { chooseInMenu } from "../harness/menu-bar";
+import { openInOnePane } from "../harness/one-pane";
 import { startProgram } from "../harness/program";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 import { pickStudy } from "../harness/two-panes";
@@ -46,6 +48,26 @@ test.each([
   await page.reload();
   await page.getByRole("button", { name: "Begin a new study" }).waitFor();
   expect(await page.getByRole("region", { name: "Onboarding tour" }).count()).toBe(0);
+});
+
+test("what is typed for the guide while it loads goes into no note", async () => {
+  const { page } = await startProgram();
+  const note = await openInOnePane(page, await makeStudy(), "Ruth.md");
+  await note.click();
+  await page.route(/HelpModal.*\.js/, async (route) => {
+    await sleep(300);
+    await route.continue();
+  });
+  await page.keyboard.press("Control+P");
+  await page.keyboard.type("open help");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("graph");
+  const guide = page.getByRole("dialog", { name: "Help & Knowledge Base" });
+  await guide.waitFor();
+  await page.keyboard.press("Escape");
+  await guide.waitFor({ state: "detached" });
+  await page.keyboard.type("!");
+  expect(await note.textContent()).toMatch(/^(!She met Boaz\.|She met Boaz\.!)$/);
 });
 
 test("the guide opens from its button and the menu, with the feedback above it", async () => {
