@@ -140,7 +140,7 @@ const ArticleRow = memo(function ArticleRow({ article, isShown, onChoose }: Arti
   return (
     <button
       type="button"
-      className={`${styles.choice} ${styles.entry}`}
+      className={styles.choice}
       tabIndex={-1}
       aria-current={isShown || undefined}
       onClick={() => onChoose(article.id)}
