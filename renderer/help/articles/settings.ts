@@ -5,7 +5,7 @@ export const settings: readonly CategoryArticle[] = [
     id: "settings-window",
     title: "The settings",
     summary: "One window for everything that you can adjust. Changes count at once.",
-    body: `Press ⌘, or the gear in the dock. The list on the left has three parts:
+    body: `⌘, opens them, and so does the gear in the dock. The list on the left has three parts:
 
 - **Workspace** — writing, text size, files and folders.
 - **Surfaces** — appearance, the Bible, recording and the AI assistant.

@@ -9,7 +9,7 @@ export const templates: readonly CategoryArticle[] = [
 
 1. Choose a template on the left.
 2. Fill in what it asks for, such as a title, a passage or a date. The sheet beside it shows the note as it will be.
-3. Press Enter, and the note opens.
+3. Press "Create note", or ⌘Enter, and it opens.
 
 Every section has a question to start from. Write over it. What you leave open can be filled in later, as the result is a note like any other.`,
   },
