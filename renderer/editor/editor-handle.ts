@@ -31,7 +31,8 @@ interface TextHandle {
   appendText(text: string): void;
   replaceRange(from: number, to: number, text: string): void;
   openSearch(): void;
-  focus(): void;
+  /** With a place in the text, the keys go on there. */
+  focus(caret?: number): void;
   insertAtCursor(text: string): void;
   /** Without a selection the placeholder comes between the marks, selected. */
   wrapSelection(before: string, after?: string, placeholder?: string): void;
@@ -122,7 +123,12 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
     openSearch() {
       if (holder.current) openSearchPanel(holder.current);
     },
-    focus: () => holder.current?.focus(),
+    focus(caret) {
+      if (caret !== undefined) {
+        change(({ doc }) => ({ selection: { anchor: clamp(caret, 0, doc.length) } }));
+      }
+      holder.current?.focus();
+    },
     insertAtCursor,
     wrapSelection: (...marks) => write((state) => wrapSelection(state, ...marks)),
     togglePrefix: (prefix) => write((state) => togglePrefix(state, prefix)),

@@ -120,9 +120,9 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
   );
 
   const shownView = isEditing(mode) ? "editor" : mode;
-  const focusText = useCallback(() => {
+  const focusText = useCallback((caret?: number) => {
     const view = editorRef.current ?? pageRef.current;
-    view?.focus();
+    view?.focus(caret);
     isFocusAwaited.current = view === null;
   }, []);
 
@@ -145,11 +145,7 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
 
   useWantedFocus(
     paneRef,
-    (part, cursor) => {
-      if (part === "title") return titleRef.current?.select();
-      if (cursor !== undefined) editorRef.current?.applyNavSnapshot({ cursor });
-      focusText();
-    },
+    (part, caret) => (part === "title" ? titleRef.current?.select() : focusText(caret)),
     mode,
   );
 

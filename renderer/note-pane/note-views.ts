@@ -78,9 +78,15 @@ export class NoteViews {
   /** What a note is asked to give the focus to. Asking this is acting on it: nobody else will. */
   takeFocusRequest = (path: TabPath): NoteFocusRequest | null => {
     const request = this.focusRequest.getState();
-    if (request?.path !== path || request.id === this.#lastTakenId) return null;
+    if (!request || !this.isFocusWanted(path)) return null;
     this.#lastTakenId = request.id;
     return request;
+  };
+
+  /** Whether a note is asked for the focus and hasn't taken it yet. */
+  isFocusWanted = (path: TabPath | null): boolean => {
+    const request = this.focusRequest.getState();
+    return request !== null && request.path === path && request.id !== this.#lastTakenId;
   };
 
   /** Names the editor that a group shows, or `null` when it goes. */

@@ -40,7 +40,7 @@ export function useWantedFocus(
 
   // What had the focus may have gone with the last view, tab or study, or below a dialog.
   const takeFreeFocus = useEffectEvent(() => {
-    if (isFocused && !findPageFocus()) focus("text");
+    if (isFocused && !findPageFocus() && !views.isFocusWanted(path)) focus("text");
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the other mode has another view
   useEffect(() => whenUncovered(() => takeFreeFocus()), [mode]);
