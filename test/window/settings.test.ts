@@ -114,17 +114,17 @@ const DEEDS: Partial<Record<string, (stage: Stage) => Promise<unknown>>> = {
     return isAsked;
   },
   async newAttachmentLocation({ page, study }) {
+    const findPdf = async () => {
+      const paths = await readdir(study, { recursive: true });
+      return paths.filter((path) => path.endsWith(".pdf")).length;
+    };
+    const before = await findPdf();
     await noteText(page).evaluate((text) => {
       const clipboardData = new DataTransfer();
       clipboardData.items.add(new File(["%PDF"], "Barley.pdf", { type: "application/pdf" }));
       const event = { clipboardData, bubbles: true, cancelable: true };
       text.dispatchEvent(new ClipboardEvent("paste", event));
     });
-    const findPdf = async () => {
-      const paths = await readdir(study, { recursive: true });
-      return paths.filter((path) => path.endsWith(".pdf")).length;
-    };
-    const before = await findPdf();
     await expect.poll(findPdf).toBeGreaterThan(before);
     return readdir(join(study, "Inbox")).then(
       (names) => names.includes("Barley.pdf"),
@@ -257,6 +257,7 @@ test("each row acts at once, and is kept", async () => {
     if (see) await expect.poll(() => see(stage), { message: setting }).not.toEqual(before);
     else if (!act) expect([...AT_START, ...RECORDING, ...ONLY_STORED]).toContain(setting);
     await page.keyboard.press("Escape");
+    await dialog.waitFor({ state: "detached" });
     if (act) expect(await act(stage), setting).not.toEqual(before);
   }
 
