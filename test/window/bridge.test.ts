@@ -8,7 +8,8 @@ import { sharedBrowser } from "../harness/browser";
 import { endAfterwards, endAtLast } from "../harness/endings";
 
 const KEY = "the-key-of-this-start";
-const MB = 1024 * 1024;
+/** More than the socket of a closing page delivers, and little enough for its last half second. */
+const LARGE = 300_000;
 
 let server: PageServer;
 const written: string[] = [];
@@ -102,11 +103,11 @@ test.each([
         });
         void study.writeFile("first", "x".repeat(size)); // may still be on its way
       },
-      [event, MB] as const,
+      [event, LARGE] as const,
     );
     await leave(page);
     await expect
       .poll(() => written, { timeout: 5000 })
-      .toEqual([`first ${MB}`, `second ${MB}`, `third ${MB} 7`, "last 0"]);
+      .toEqual([`first ${LARGE}`, `second ${LARGE}`, `third ${LARGE} 7`, "last 0"]);
   },
 );
