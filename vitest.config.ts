@@ -1,6 +1,8 @@
 import { defineConfig } from "vitest/config";
 
 const WINDOW_TESTS = "test/window/**/*.test.ts";
+/** What a browser does against the clock: it ends a closing page, or draws a graph without a card. */
+const TIMED_TESTS = ["test/window/bridge.test.ts", "test/window/graph.test.ts"];
 
 export default defineConfig({
   test: {
@@ -30,10 +32,21 @@ export default defineConfig({
         test: {
           name: "window",
           include: [WINDOW_TESTS],
+          exclude: TIMED_TESTS,
           globalSetup: "scripts/provide-build.mjs",
           // Each runs the whole program, and a browser that starts keeps two cores busy.
           maxWorkers: 4,
           sequence: { groupOrder: 1 }, // after the parts, which have workers of their own number
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: "timed",
+          include: TIMED_TESTS,
+          globalSetup: "scripts/provide-build.mjs",
+          maxWorkers: 1, // the machine is theirs alone
+          sequence: { groupOrder: 2 },
         },
       },
     ],
