@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { api } from "../api";
+import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import { copyToClipboard } from "../ui/clipboard";
 import { paletteForTheme } from "../ui/palette";
@@ -77,14 +78,7 @@ function Letter({ onClose }: Pick<FeedbackModalProps, "onClose">) {
           <p className="qm-label">Correspondence</p>
           <h2 className={styles.title}>Send feedback</h2>
         </div>
-        <button
-          type="button"
-          className={styles.close}
-          aria-label="Close feedback"
-          onClick={onClose}
-        >
-          ×
-        </button>
+        <CloseButton label="Close feedback" onClose={onClose} />
       </header>
       <div className={styles.form}>
         <div>

@@ -1,4 +1,5 @@
 import { memo, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
+import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import { EnvelopeIcon } from "../ui/icons";
 import { ButtonRows } from "../ui/list/ButtonRows";
@@ -111,9 +112,7 @@ function Guide({ onClose, onOpenFeedback }: Omit<HelpModalProps, "open">) {
           <p className="qm-label">
             {HELP_CATEGORIES.find(({ id }) => id === shown?.categoryId)?.label}
           </p>
-          <button type="button" className={styles.close} aria-label="Close help" onClick={onClose}>
-            ×
-          </button>
+          <CloseButton label="Close help" onClose={onClose} />
         </header>
         {shown ? (
           // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { api } from "../api";
+import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import type { ModelModalProps } from "../local-models/ModelDialog";
 import { usePartOfSettings } from "../stores/settings";
@@ -55,15 +56,7 @@ function SettingsPanes({ onClose, ...inputs }: Omit<SettingsModalProps, "open">)
           <p className="qm-label">
             {section} <span className={styles.dot}>·</span> {tab.label}
           </p>
-          <button
-            type="button"
-            className={styles.close}
-            title="Close settings (Esc)"
-            aria-label="Close settings"
-            onClick={onClose}
-          >
-            <CrossIcon />
-          </button>
+          <CloseButton label="Close settings" tip="Close settings (Esc)" onClose={onClose} />
         </header>
         <WriteProblem />
         {/* Another pane begins at its top. */}
@@ -172,12 +165,4 @@ function useTranslationChoices(): readonly SelectOption[] {
     };
   }, []);
   return choices.length > 0 ? choices : [BUILT_IN];
-}
-
-function CrossIcon() {
-  return (
-    <svg aria-hidden="true" width="12" height="12" viewBox="0 0 12 12" stroke="currentColor">
-      <path d="M1.5 1.5l9 9m0-9l-9 9" strokeWidth="1.4" strokeLinecap="round" />
-    </svg>
-  );
 }

@@ -1,4 +1,5 @@
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import { toRoman } from "../ui/roman-numerals";
 import { Ornament, Sign } from "../ui/Sign";
@@ -125,15 +126,7 @@ function ModalHeader({ onClose }: Pick<TemplateModalProps, "onClose">) {
         <p className="qm-label">Templates · Quillmarsh</p>
         <h2 className={styles.title}>A new note, ready to write</h2>
       </div>
-      <button
-        type="button"
-        className={styles.close}
-        title="Close (Esc)"
-        aria-label="Close"
-        onClick={onClose}
-      >
-        ×
-      </button>
+      <CloseButton label="Close" tip="Close (Esc)" onClose={onClose} />
     </header>
   );
 }
