@@ -6,19 +6,26 @@ import type { BenchRow } from "./row";
 const files = import.meta.glob<{ rows?: BenchRow[] }>(["./*.ts", "!./index.ts", "!./*.test.ts"]);
 const words = process.argv.slice(2).map((word) => word.toLowerCase());
 
-const rows: BenchRow[] = [];
-for (const load of Object.values(files)) rows.push(...((await load()).rows ?? []));
-const nameWidth = Math.max(...rows.map(({ what }) => what.length));
-const wanted = rows.filter(({ what }) => words.every((word) => what.toLowerCase().includes(word)));
+const all: BenchRow[][] = [];
+for (const load of Object.values(files)) all.push((await load()).rows ?? []);
+const names = all.flat().map(({ what }) => what);
+const nameWidth = Math.max(...names.map(({ length }) => length));
+const isWanted = ({ what }: BenchRow) => words.every((word) => what.toLowerCase().includes(word));
 
-if (wanted.length > 0) {
+if (all.flat().some(isWanted)) {
   await provideBuild();
   printLine("", "measured", "limit", "ratio");
 } else {
-  console.error(["There is no such figure, only:", ...rows.map(({ what }) => what)].join("\n  "));
+  console.error(["There is no such figure, only:", ...names].join("\n  "));
   process.exitCode = 1;
 }
-for (const { what, limit, unit, measure } of wanted) {
+for (const rows of all) {
+  for (const row of rows.filter(isWanted)) await print(row);
+  // Programs left running would slow down what the next file measures.
+  await endEverything();
+}
+
+async function print({ what, limit, unit, measure }: BenchRow): Promise<void> {
   try {
     const measured = await measure();
     const ratio = (measured / limit).toFixed(2);
@@ -28,7 +35,6 @@ for (const { what, limit, unit, measure } of wanted) {
     process.exitCode = 1;
   }
 }
-await endEverything();
 
 function printLine(what: string, ...figures: string[]): void {
   console.log(what.padEnd(nameWidth), ...figures.map((figure) => figure.padStart(9)));

@@ -48,12 +48,12 @@ const usePanels = once(async () => {
   await notes.first().waitFor();
   const measureStep = await measureBusyTime(page);
 
-  const showPanel = (name: "Notes" | "Canvases") =>
-    page.getByRole("toolbar").getByRole("button", { name }).click();
+  const showSearch = () => page.getByRole("button", { name: "Search", exact: true }).click();
+  const showNotes = () => page.getByRole("toolbar").getByRole("button", { name: "Notes" }).click();
   const showing: number[] = [];
   for (let i = 0; i < 5; i++) {
-    await showPanel("Canvases");
-    showing.push(await measureStep(() => showPanel("Notes")));
+    await showSearch();
+    showing.push(await measureStep(showNotes));
   }
 
   // What it costs to change between two tabs, with the panel and without.
@@ -75,7 +75,7 @@ const usePanels = once(async () => {
   const keys: number[] = [];
   for (let i = 0; i < 100; i++) keys.push(await measureStep(() => page.keyboard.press("a")));
 
-  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await showSearch();
   const search = async (query: string) => {
     await page.getByRole("searchbox").fill("");
     await page.getByText("Type to search your notes").waitFor();

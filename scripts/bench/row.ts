@@ -1,3 +1,5 @@
+import { endAtLast } from "../../test/harness/endings";
+
 /** One line of `npm run bench`. A file beside `index.ts` exports its own as `rows`. */
 export interface BenchRow {
   /** The line's name; `npm run bench -- word` runs those that hold the word. */
@@ -9,11 +11,19 @@ export interface BenchRow {
   measure(): Promise<number>;
 }
 
-/** For rows that share one measurement, or one running program: the work is done once. */
+/**
+ * For rows that share one measurement, or one running program: the work is done once, until
+ * `endEverything` has ended what it started.
+ */
 export function once<Result>(work: () => Promise<Result>): () => Promise<Result> {
   let result: Promise<Result> | undefined;
   return () => {
-    result ??= work();
+    if (!result) {
+      endAtLast(() => {
+        result = undefined;
+      });
+      result = work();
+    }
     return result;
   };
 }
