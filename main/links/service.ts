@@ -5,11 +5,11 @@ import type { LinkIndex, LinkRef } from "../../shared/links/records";
 import { isCanvasName, isMarkdownName } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
 import { fanOut } from "../frame/fan-out";
+import { makeQuickLook, makeQuickReader, type Reader } from "../frame/quick-files";
 import { withoutMark } from "../study/byte-order-mark";
 import { inTurn } from "../study/turns";
 import { collectFiles, isIgnoredName } from "../study/walk";
 import { type Hub, hubsIn, notesByTag, orphansIn, relatedTo, tagsIn } from "./queries";
-import { makeQuickReader, type Reader } from "./quick-reading";
 import { emptyStudy, type FoundFile, readMeta, type StudyLinks, takeIn } from "./study-links";
 
 const REBUILD_DEBOUNCE_MS = 200;
@@ -209,9 +209,10 @@ async function lookAtNews(
 ): Promise<FoundFile[]> {
   const gone = new Set(known.keys());
   const files = await collectFiles(rootPath, ({ name }) => isIndexed(name));
+  const look = makeQuickLook();
   const news = await fanOut(files, async ({ abs }) => {
     const isKnown = gone.delete(abs);
-    const stats = await lstat(abs).catch(() => null);
+    const stats = await look(abs).catch(() => null);
     return isKnown && stats && stats.ctimeMs < since ? [] : [abs];
   });
   const read = makeQuickReader();

@@ -1,10 +1,10 @@
-import { type Dirent, stat } from "node:fs";
-import { readdir } from "node:fs/promises";
+import type { Dirent, Stats } from "node:fs";
+import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { promisify } from "node:util";
 import { extensionOf, isMarkdownName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
+import { makeQuickLook } from "../frame/quick-files";
 import { isMissing } from "./names";
 
 /** One file that a walk has found. */
@@ -28,9 +28,6 @@ interface WalkOptions {
 
 const collator = new Intl.Collator();
 
-/** Takes half the time of the function in `node:fs/promises`, which counts for 5,000 notes. */
-const readStats = promisify(stat);
-
 /** Whether listings, walks and the watcher leave out an entry of this name. */
 export function isIgnoredName(name: string): boolean {
   return name.startsWith(".") || name === "node_modules";
@@ -53,13 +50,16 @@ function compareCodeUnits(a: string, b: string): number {
 
 /** When an entry was made, in milliseconds since the epoch; 0 when that can't be read. */
 export async function readCreatedAt(path: string): Promise<number> {
-  return (await findCreatedAt(path)) ?? 0;
+  return (await findCreatedAt(path, stat)) ?? 0;
 }
 
+/** Gives the status of an entry. */
+type Look = (path: string) => Promise<Stats>;
+
 /** Like `readCreatedAt`, but `null` when there is no such entry. */
-async function findCreatedAt(path: string): Promise<number | null> {
+async function findCreatedAt(path: string, look: Look): Promise<number | null> {
   try {
-    const { birthtimeMs, ctimeMs } = await readStats(path);
+    const { birthtimeMs, ctimeMs } = await look(path);
     return birthtimeMs > 0 ? birthtimeMs : ctimeMs;
   } catch (error) {
     return isMissing(error) ? null : 0;
@@ -68,28 +68,54 @@ async function findCreatedAt(path: string): Promise<number | null> {
 
 /** The notes and folders in a folder, and all below them. Fails when any of it can't be read. */
 export async function readDirTree(folder: string): Promise<StudyTreeNode[]> {
+  const nodes = await readNodes(folder);
+  const look = makeQuickLook();
+  const gone = new Set<StudyTreeNode>();
+  // For all folders at once: with 64 files under way in each, thousands of promises wait for each other.
+  await fanOut(flatten(nodes), async (node) => {
+    const createdAt = await findCreatedAt(node.path, look);
+    if (createdAt === null) gone.add(node);
+    else node.createdAt = createdAt;
+  });
+  return gone.size === 0 ? nodes : leaveOut(nodes, gone);
+}
+
+/** The same without the times at which they were made. */
+async function readNodes(folder: string): Promise<StudyTreeNode[]> {
   const entries = await readdir(folder, { withFileTypes: true });
-  const nodes = await fanOut(entries, (entry) => readNode(folder, entry));
+  const nodes = await Promise.all(entries.map((entry) => readNode(folder, entry)));
   return nodes.filter((node) => node !== null).sort(compareEntries);
 }
 
 /** `null` for what is not in the tree, or has gone since its folder was read. */
-async function readNode(folder: string, entry: Dirent): Promise<StudyTreeNode | null> {
+function readNode(
+  folder: string,
+  entry: Dirent,
+): StudyTreeNode | null | Promise<StudyTreeNode | null> {
   const { name } = entry;
-  const path = join(folder, name);
   if (isIgnoredName(name)) return null;
-  if (entry.isFile() && isMarkdownName(name)) {
-    const createdAt = await findCreatedAt(path);
-    return createdAt === null ? null : { kind: "file", name, path, createdAt };
-  }
-  if (!entry.isDirectory()) return null;
+  const node = { name, path: join(folder, name), createdAt: 0 };
+  if (entry.isFile()) return isMarkdownName(name) ? { kind: "file", ...node } : null;
+  return entry.isDirectory() ? readFolder(node) : null;
+}
+
+async function readFolder(node: Omit<StudyTreeNode, "kind">): Promise<StudyTreeNode | null> {
   try {
-    const [children, createdAt] = await Promise.all([readDirTree(path), readCreatedAt(path)]);
-    return { kind: "dir", name, path, createdAt, children };
+    return { kind: "dir", ...node, children: await readNodes(node.path) };
   } catch (error) {
     if (isMissing(error)) return null;
     throw error;
   }
+}
+
+function flatten(nodes: StudyTreeNode[]): StudyTreeNode[] {
+  return nodes.flatMap((node) => [node, ...flatten(node.children ?? [])]);
+}
+
+function leaveOut(nodes: StudyTreeNode[], gone: ReadonlySet<StudyTreeNode>): StudyTreeNode[] {
+  return nodes
+    .filter((node) => !gone.has(node))
+    .map((node) => (node.children ? { ...node, children: leaveOut(node.children, gone) } : node));
 }
 
 /** The files that pass a test, however deep, in the order of the disk. Links are not followed. */

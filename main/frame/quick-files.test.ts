@@ -2,7 +2,7 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
-import { makeQuickReader } from "./quick-reading";
+import { makeQuickReader } from "./quick-files";
 
 /** Stands in for the time and a disk that takes long. */
 const disk = vi.hoisted(() => ({ nowMs: 0, readMs: 0, poolReads: 0 }));
