@@ -33,13 +33,16 @@ export function parseTags(text: string): string[] {
 /** The headings of a note, those inside fenced code left out. */
 export function parseHeadings(text: string): Heading[] {
   const headings: Heading[] = [];
-  blankFencedCode(text)
-    .split("\n")
-    .forEach((content, line) => {
-      const [start, marks = ""] = HEADING_START_RE.exec(content) ?? [];
-      if (!start) return;
-      headings.push({ level: marks.length, text: content.slice(start.length).trim(), line });
-    });
+  const content = blankFencedCode(text);
+  // Cutting out every line would take twice as long.
+  for (let line = 0, from = 0, to = 0; to >= 0; line++, from = to + 1) {
+    to = content.indexOf("\n", from);
+    if (content[from] !== "#") continue;
+    const heading = content.slice(from, to < 0 ? undefined : to);
+    const [start, marks = ""] = HEADING_START_RE.exec(heading) ?? [];
+    if (start)
+      headings.push({ level: marks.length, text: heading.slice(start.length).trim(), line });
+  }
   return headings;
 }
 
