@@ -48,6 +48,7 @@ export class LastingMap<Value extends object> implements ReadonlyMap<string, Val
 
   /** The keys that have another value in an earlier map, or are in one of them alone. */
   keysUnlike(earlier: LastingMap<Value>): string[] {
+    if (earlier.#base.size + earlier.#changes.size === 0) return Array.from(this.keys());
     const keys = new Set([...this.#changes.keys(), ...earlier.#changes.keys()]);
     if (this.#base !== earlier.#base) {
       const isNear = this.#origin?.base === earlier.#base;
@@ -71,7 +72,12 @@ export class LastingMap<Value extends object> implements ReadonlyMap<string, Val
     return Array.from(this).length;
   }
 
-  *entries(): MapIterator<[string, Value]> {
+  // A map that has just been made has no changes to look for at each of its thousands of keys.
+  entries(): MapIterator<[string, Value]> {
+    return this.#changes.size === 0 ? this.#base.entries() : this.#mixEntries();
+  }
+
+  *#mixEntries(): MapIterator<[string, Value]> {
     for (const [key, before] of this.#base) {
       const value = this.#changes.get(key);
       if (value !== null) yield [key, value ?? before];
