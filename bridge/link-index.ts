@@ -2,6 +2,8 @@ import type { Api, BridgeMethods } from "../shared/bridge-contract";
 import { LastingMap } from "../shared/links/lasting-map";
 import {
   EMPTY_LINK_INDEX,
+  groupLinks,
+  groupTags,
   keepSameParts,
   type LastingLinkIndex,
   serializeLinkIndex,
@@ -38,10 +40,10 @@ export function followLinkIndex({
       if (!isLast) asked = getPortion(); // it comes while this one is taken in
       arriving.add(portion);
     }
-    // With thousands of notes this takes some 20 ms, and whoever waits for the index has work too.
+    // With thousands of notes this takes some time, and whoever waits for the index has work too.
     const { isNewTree } = arriving;
     if (isNewTree) await nextTask();
-    const index = arriving.complete();
+    const index = await arriving.complete();
     if (isNewTree) await nextTask();
     if (index !== snapshot?.index) snapshot = serializeLinkIndex(index);
     return snapshot;
@@ -112,11 +114,19 @@ class ArrivingLinks {
   }
 
   /** The index that the portions tell of, once the last has come. */
-  complete(): LastingLinkIndex {
+  async complete(): Promise<LastingLinkIndex> {
     const before = this.#index.fileMeta;
     const fileMeta = this.isNewTree ? this.#listFiles() : before.with(this.#files);
-    const changedPaths = this.isNewTree ? fileMeta.keysUnlike(before) : [...this.#files.keys()];
-    this.#index = updateLinkIndex(this.#index, fileMeta, changedPaths, this.#places);
+    if (this.#index === EMPTY_LINK_INDEX) {
+      // All at once would hold up the window for longer than anything else while a study opens.
+      await nextTask();
+      const backlinks = groupLinks(fileMeta);
+      await nextTask();
+      this.#index = { fileMeta, backlinks, tagMap: groupTags(fileMeta) };
+    } else {
+      const changedPaths = this.isNewTree ? fileMeta.keysUnlike(before) : [...this.#files.keys()];
+      this.#index = updateLinkIndex(this.#index, fileMeta, changedPaths, this.#places);
+    }
     this.isNewTree = false;
     this.#files.clear();
     return this.#index;

@@ -69,13 +69,14 @@ const BY_TAG: Grouping<string> = {
   sourceOf: (path) => path,
 };
 
-/** The index of files that are given in their order. */
-function buildLinkIndex(fileMeta: LastingMap<FileMeta>): LastingLinkIndex {
-  return {
-    fileMeta,
-    backlinks: group(fileMeta, BY_LINKED_FILE),
-    tagMap: group(fileMeta, BY_TAG),
-  };
+/** The backlinks of files that are given in their order. */
+export function groupLinks(fileMeta: LastingMap<FileMeta>): LastingMap<LinkRef[]> {
+  return group(fileMeta, BY_LINKED_FILE);
+}
+
+/** The tags of files that are given in their order. */
+export function groupTags(fileMeta: LastingMap<FileMeta>): LastingMap<string[]> {
+  return group(fileMeta, BY_TAG);
 }
 
 function group<Item>(
@@ -104,7 +105,10 @@ export function updateLinkIndex(
   places: ReadonlyMap<string, number>,
 ): LastingLinkIndex {
   if (changedPaths.length === 0) return before;
-  if (before === EMPTY_LINK_INDEX) return buildLinkIndex(fileMeta); // takes a third of the time
+  if (before === EMPTY_LINK_INDEX) {
+    // Takes a third of the time.
+    return { fileMeta, backlinks: groupLinks(fileMeta), tagMap: groupTags(fileMeta) };
+  }
   const placeOf = (path: string) => places.get(path) ?? 0;
   const changes = changedPaths
     .map((path) => ({ path, old: before.fileMeta.get(path), now: fileMeta.get(path) }))
