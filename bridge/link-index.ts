@@ -16,6 +16,9 @@ import type {
   SentFile,
 } from "../shared/links/records";
 
+/** With one at a time a first index takes half as long again to cross. */
+const PORTIONS_UNDER_WAY = 4;
+
 /**
  * Serves whole snapshots of the link index, put together from the portions that cross. What a file says
  * as before is the same object, and an unchanged index the same snapshot.
@@ -28,18 +31,29 @@ export function followLinkIndex({
   let snapshot: LinkIndexSnapshot | null = null;
 
   async function fetchSnapshot(): Promise<LinkIndexSnapshot | null> {
-    for (let asked = getPortion(), isLast = false; !isLast; ) {
-      const portion = await asked;
+    const asked: ReturnType<typeof getPortion>[] = [];
+    function ask(): void {
+      const portion = getPortion();
+      portion.catch(() => {}); // when several fail, the first is the one to report
+      asked.push(portion);
+    }
+    ask();
+    let isThere = true;
+    while (asked.length > 0) {
+      const portion = await asked.shift();
+      if (portion === "all is known") continue;
+      isThere = Boolean(portion);
       if (!portion) {
         arriving = new ArrivingLinks();
         snapshot = null;
-        return null;
+        continue;
       }
-      if (portion === "all is known") break;
-      isLast = portion.isLast;
-      if (!isLast) asked = getPortion(); // it comes while this one is taken in
+      // They come while this one is taken in. What was asked for is also waited for, as the back end
+      // takes it for known.
+      while (!portion.isLast && asked.length < PORTIONS_UNDER_WAY) ask();
       arriving.add(portion);
     }
+    if (!isThere) return null;
     // With thousands of notes this takes some time, and whoever waits for the index has work too.
     const { isNewTree } = arriving;
     if (isNewTree) await nextTask();

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import type { LinkIndexPortion } from "../shared/links/records";
+import { followLinkIndex } from "./link-index";
+
+type Answer = LinkIndexPortion | "all is known" | null;
+
+/** One of the portions of a study; the first also tells of its notes. */
+function portion(place: number, tag: string, { paths, isLast }: Omit<LinkIndexPortion, "files">) {
+  return { paths, files: [{ place, meta: { links: [], tags: [tag], headings: [] } }], isLast };
+}
+
+const first = portion(0, "old", { paths: ["/a.md", "/b.md"], isLast: false });
+const last = portion(1, "old", { paths: null, isLast: true });
+
+test.each<[string, Answer[], [string, string[]][] | null]>([
+  ["all portions", [first, last], [["old", ["/a.md", "/b.md"]]]],
+  [
+    "what has changed while they crossed",
+    [first, last, portion(0, "new", { paths: null, isLast: true })],
+    [
+      ["new", ["/a.md"]],
+      ["old", ["/b.md"]],
+    ],
+  ],
+  ["nothing of a study that was left meanwhile", [first, null, null, null], null],
+  [
+    "the next study alone",
+    [first, null, portion(0, "new", { paths: ["/c.md"], isLast: true })],
+    [["new", ["/c.md"]]],
+  ],
+])("puts together %s", async (_name, answers, tags) => {
+  const waiting = [...answers];
+  const { getSnapshot } = followLinkIndex({
+    getPortion: async () => {
+      const answer = waiting.shift();
+      return answer === undefined ? "all is known" : answer;
+    },
+    onChanged: () => () => {},
+  });
+  expect((await getSnapshot())?.tagMap ?? null).toEqual(tags);
+  expect(waiting).toEqual([]);
+});
