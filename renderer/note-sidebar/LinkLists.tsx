@@ -8,6 +8,7 @@ import { isBiblePath } from "../workspace/tab-paths";
 import { tabLabel } from "../workspace/tabs/tab-label";
 import { EmptyMessage } from "./EmptyMessage";
 import { groupByPath, groupLinks, type LinkGroup } from "./note-links";
+import { RowBlocks } from "./RowBlocks";
 import styles from "./Rows.module.css";
 import { type LinkContext, useOutgoingLinks } from "./useOutgoingLinks";
 
@@ -21,9 +22,13 @@ export const BacklinksList = memo(function BacklinksList({
   backlinks,
   onOpenFile,
 }: BacklinksListProps) {
-  return groupByPath(backlinks, "sourcePath").map((group) => (
-    <FileRow key={group[0]} group={group} onOpenFile={onOpenFile} />
-  ));
+  return (
+    <RowBlocks>
+      {groupByPath(backlinks, "sourcePath").map((group) => (
+        <FileRow key={group[0]} group={group} onOpenFile={onOpenFile} />
+      ))}
+    </RowBlocks>
+  );
 });
 
 interface OutgoingLinksPanelProps extends LinkContext {
@@ -55,26 +60,30 @@ export const OutgoingLinksPanel = memo(function OutgoingLinksPanel({
   return (
     <>
       {resolved.length > 0 && <h3 className={`qm-label ${styles.heading}`}>Resolved</h3>}
-      {resolved.map((group) => (
-        <FileRow key={group[0]} group={group} onOpenFile={open} />
-      ))}
+      <RowBlocks>
+        {resolved.map((group) => (
+          <FileRow key={group[0]} group={group} onOpenFile={open} />
+        ))}
+      </RowBlocks>
       {unresolved.length > 0 && <h3 className={`qm-label ${styles.heading}`}>Unresolved</h3>}
-      {unresolved.map(({ target, alias }, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same link twice
-        <div key={i} className={styles.missing} title={target}>
-          <span className={styles.name}>{alias ?? target}</span>
-          {onCreateNote && areVersesKnown && canNameNote(target) && (
-            <button
-              type="button"
-              className={`qm-label ${styles.create}`}
-              aria-label={`Create ${target}`}
-              onClick={() => onCreateNote(target)}
-            >
-              Create
-            </button>
-          )}
-        </div>
-      ))}
+      <RowBlocks>
+        {unresolved.map(({ target, alias }, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same link twice
+          <div key={i} className={styles.missing} title={target}>
+            <span className={styles.name}>{alias ?? target}</span>
+            {onCreateNote && areVersesKnown && canNameNote(target) && (
+              <button
+                type="button"
+                className={`qm-label ${styles.create}`}
+                aria-label={`Create ${target}`}
+                onClick={() => onCreateNote(target)}
+              >
+                Create
+              </button>
+            )}
+          </div>
+        ))}
+      </RowBlocks>
     </>
   );
 });
