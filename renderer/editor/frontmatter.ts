@@ -57,13 +57,17 @@ export const frontmatterGuard: Extension = [
     return [transaction, { selection: moveBehind(newSelection, textStart), sequential: true }];
   }),
   // Nobody looks for what can't be seen, and to replace it would need a change of the front matter.
-  EditorState.transactionExtender.of(({ effects }) => ({
-    effects: effects
-      .filter((effect) => effect.is(setSearchQuery) && effect.value.test !== isBehindFrontmatter)
-      .map(({ value }) =>
+  EditorState.transactionExtender.of(({ effects }) => {
+    const queries = effects.filter(
+      (effect) => effect.is(setSearchQuery) && effect.value.test !== isBehindFrontmatter,
+    );
+    if (queries.length === 0) return null; // else the note's next text would be made once more
+    return {
+      effects: queries.map(({ value }) =>
         setSearchQuery.of(new SearchQuery({ ...value, test: isBehindFrontmatter })),
       ),
-  })),
+    };
+  }),
   // An input method goes on in the line where it has begun.
   EditorView.domEventObservers({
     compositionstart: (_event, view) => startLineBelowFrontmatter(view),
