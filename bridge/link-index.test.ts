@@ -29,14 +29,26 @@ test.each<[string, Answer[], [string, string[]][] | null]>([
     [["new", ["/c.md"]]],
   ],
 ])("puts together %s", async (_name, answers, tags) => {
+  const { getSnapshot, waiting } = follow(answers);
+  expect((await getSnapshot())?.tagMap ?? null).toEqual(tags);
+  expect(waiting).toEqual([]);
+});
+
+test("what crossed beside a failed portion is there when someone asks again", async () => {
+  const { getSnapshot } = follow([first, new Error("Lost"), last]);
+  await expect(getSnapshot()).rejects.toThrow("Lost");
+  expect((await getSnapshot())?.tagMap).toEqual([["old", ["/a.md", "/b.md"]]]);
+});
+
+function follow(answers: (Answer | Error)[]) {
   const waiting = [...answers];
   const { getSnapshot } = followLinkIndex({
     getPortion: async () => {
       const answer = waiting.shift();
+      if (answer instanceof Error) throw answer;
       return answer === undefined ? "all is known" : answer;
     },
     onChanged: () => () => {},
   });
-  expect((await getSnapshot())?.tagMap ?? null).toEqual(tags);
-  expect(waiting).toEqual([]);
-});
+  return { getSnapshot, waiting };
+}

@@ -32,9 +32,12 @@ export function followLinkIndex({
 
   async function fetchSnapshot(): Promise<LinkIndexSnapshot | null> {
     const asked: ReturnType<typeof getPortion>[] = [];
+    const failures: unknown[] = [];
     function ask(): void {
-      const portion = getPortion();
-      portion.catch(() => {}); // when several fail, the first is the one to report
+      const portion = getPortion().catch((failure) => {
+        failures.push(failure);
+        return "all is known" as const;
+      });
       asked.push(portion);
     }
     ask();
@@ -53,6 +56,7 @@ export function followLinkIndex({
       while (!portion.isLast && asked.length < PORTIONS_UNDER_WAY) ask();
       arriving.add(portion);
     }
+    if (failures.length > 0) throw failures[0];
     if (!isThere) return null;
     // With thousands of notes this takes some time, and whoever waits for the index has work too.
     const { isNewTree } = arriving;
