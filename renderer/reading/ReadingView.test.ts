@@ -14,6 +14,17 @@ test("a view that is built anew in the same place shows its note once", async ()
   expect(await page.getByRole("article").textContent()).toBe("Two");
 });
 
+test("the rest of a long note follows its first pages", async () => {
+  const paragraphs = Array.from({ length: 5000 }, (_, i) => `Paragraph ${i + 1}`);
+  const props = { note: { id: "note-1" } as EditableNote, pane: "first", onOpenWikilink() {} };
+  const { page } = await mountComponent(() => import("./ReadingView"), "ReadingView", {
+    props: { ...props, studyPath: "/s", text: paragraphs.join("\n\n") },
+    api: { settings: { read: async () => defaultSettings(), write: async () => {} } },
+  });
+  await page.locator("article > :nth-child(5000)").waitFor({ state: "attached" });
+  expect(await page.locator("article > p").allTextContents()).toEqual(paragraphs);
+});
+
 // The browser remembers its work, so a second try would always be quick.
 test("a line whose letters all lean on each other is drawn at once", { retry: 0 }, async () => {
   const props = { note: { id: "note-1" } as EditableNote, pane: "first", onOpenWikilink() {} };

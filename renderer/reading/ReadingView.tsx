@@ -2,6 +2,7 @@ import {
   type CSSProperties,
   type MouseEvent,
   type Ref,
+  useDeferredValue,
   useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
@@ -20,6 +21,7 @@ import { NotePage, type PagePosition } from "./page";
 import { OUTSIDE_ADDRESS_RE } from "./page-blocks";
 import "./reading.css";
 import {
+  cutFirstPages,
   lineWithoutPageMarkers,
   lineWithPageMarkers,
   readChapterMeta,
@@ -53,9 +55,12 @@ export function ReadingView(props: ReadingViewProps) {
   const fontSize = useSetting("editorFontSize");
   const lineHeight = useSetting("editorLineHeight");
   const isChapter = useMemo(() => readChapterMeta(text), [text]);
+  // The first pages of a long note come at once, the rest with the next pictures.
+  const isAtBeginning = findTopLine(note, pane) === 0;
+  const drawnText = useDeferredValue(text, isAtBeginning ? cutFirstPages(text) : text);
   const blocks = useMemo(
-    () => renderBlocks(isChapter ? stripPageMarkers(text) : text, { studyPath }),
-    [text, isChapter, studyPath],
+    () => renderBlocks(isChapter ? stripPageMarkers(drawnText) : drawnText, { studyPath }),
+    [drawnText, isChapter, studyPath],
   );
   const menu = useEmbedMenu(note, studyPath);
 

@@ -7,6 +7,15 @@ export function readChapterMeta(note: string): boolean {
   return parseFrontmatter(note).data.get("type") === "chapter";
 }
 
+/** More than the largest screen shows of a note, in characters. */
+const FIRST_PAGES = 20_000;
+
+/** The beginning of a long note, up to the end of a block. It reads the same without the rest. */
+export function cutFirstPages(note: string): string {
+  const end = note.indexOf("\n\n", parseFrontmatter(note).end + FIRST_PAGES);
+  return end < 0 ? note : note.slice(0, end);
+}
+
 const PAGE_MARKER_START_RE = /^[ \t]*>[ \t]*\[\[/gm;
 const PAGE_ANCHOR_RE = /#page-\d+$/;
 const PAGE_MARKER_END_RE = /\]\][ \t]*\(p\.\s*\d+\)[ \t]*(?:\n|$)/y;
