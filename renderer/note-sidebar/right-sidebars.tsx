@@ -1,7 +1,15 @@
-import { memo, type ReactNode, useEffect, useSyncExternalStore } from "react";
+import {
+  memo,
+  type ReactNode,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useSyncExternalStore,
+} from "react";
 import type { BibleBook } from "../../shared/bible/records";
 import type { LinkIndex } from "../../shared/links/records";
 import type { TabPath } from "../../shared/workspace";
+import type { OpenNote } from "../notes/open-note";
 import type { OpenNotes } from "../notes/open-notes";
 import { type Store, usePartOf, useStore } from "../stores/store";
 import { isSpecialPath, parseBibleChapterPath } from "../workspace/tab-paths";
@@ -35,14 +43,29 @@ export function createRightSidebars(deps: NoteSidebarDeps & BibleSidebarDeps) {
 }
 
 function NoteSidebar(deps: NoteSidebarDeps) {
-  const { workspace, notes, getStudyPath, linkIndex, books, ...callbacks } = deps;
-  const { rightSidebarOpen } = useStore(workspace.arrangement);
-  const links = useStore(linkIndex);
-  const bookTable = useStore(books);
+  const { workspace, notes } = deps;
   const activeTab = useActiveTab(workspace);
   const path = isSpecialPath(activeTab) ? null : activeTab;
   const content = usePartOf(workspace, ({ contents }) => contents.get(path ?? "")?.content ?? null);
   const note = path === null ? null : notes.find(path);
+  const current = useMemo(() => ({ path, content, note }), [path, content, note]);
+  // Another note's own text goes first: the rows of a long chapter's links and headings take as long.
+  // What the same note says comes at once, or the form would show what it said before the last change.
+  const settled = useDeferredValue(current);
+  return <ShownNote deps={deps} shown={note && settled.note === note ? current : settled} />;
+}
+
+interface ShownNoteProps {
+  deps: NoteSidebarDeps;
+  shown: { path: TabPath | null; content: string | null; note: OpenNote | null };
+}
+
+const ShownNote = memo(function ShownNote({ deps, shown }: ShownNoteProps) {
+  const { workspace, notes, getStudyPath, linkIndex, books, ...callbacks } = deps;
+  const { path, content, note } = shown;
+  const { rightSidebarOpen } = useStore(workspace.arrangement);
+  const links = useStore(linkIndex);
+  const bookTable = useStore(books);
   // What is half typed in the form goes into its note when that has left the screen.
   useEffect(() => note?.hold(), [note]);
   return (
@@ -59,7 +82,7 @@ function NoteSidebar(deps: NoteSidebarDeps) {
       />
     </DrawnWhileOpen>
   );
-}
+});
 
 function BibleSidebar({ workspace, books, onOpenChapter }: BibleSidebarDeps) {
   const { rightSidebarOpen } = useStore(workspace.arrangement);
