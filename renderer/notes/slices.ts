@@ -21,8 +21,12 @@ export async function forEachInSlices<Item>(
   }
 }
 
-/** Unlike a timer it has no least delay, which would add half as much again to long work. */
+/**
+ * When nothing else waits, where the browser can tell. Unlike a timer it has no least delay, which
+ * would add half as much again to long work.
+ */
 function nextTask(): Promise<void> {
+  if ("scheduler" in globalThis) return scheduler.postTask(() => {}, { priority: "background" });
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = () => {
