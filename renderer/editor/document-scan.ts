@@ -15,3 +15,11 @@ export function keepWithDocument<Found>(scan: (doc: Text) => Found): (doc: Text)
     return entry.found;
   };
 }
+
+/**
+ * The parts that the editor keeps a document in, of some dozen lines each. An edit makes few of them
+ * anew, so whatever `keepWithDocument` knows of the others still holds.
+ */
+export function listParts(doc: Text): readonly Text[] {
+  return doc.children ? doc.children.flatMap(listParts) : [doc];
+}
