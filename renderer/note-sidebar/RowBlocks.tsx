@@ -1,7 +1,7 @@
 import { Children, type ReactNode } from "react";
 import styles from "./Rows.module.css";
 
-const ROWS_IN_BLOCK = 100;
+const ROWS_IN_BLOCK = 24;
 const ROW_HEIGHT = 28;
 
 /**
