@@ -12,13 +12,13 @@ import { type BenchRow, once } from "./row";
 const WORDS = "and the king said unto them come let us go up to the house ";
 const LETTER_MS = 100;
 const PART_BYTES = 16 * 1024 * 1024;
-const PART_COUNT = 64;
+const PART_COUNT = 96;
 /** What a note waits by itself before it is saved. */
 const SAVE_DELAY_MS = 500;
 
 export const rows: BenchRow[] = [
   {
-    what: "attachments: a letter while a video of 1 GB arrives, 95 of 100",
+    what: "attachments: a letter while a video of 1.5 GB arrives, 95 of 100",
     limit: 16,
     unit: "ms",
     measure: async () => (await measureDrop()).letterMs,
@@ -44,6 +44,7 @@ const measureDrop = once(async () => {
   await chooseInDialog(page, study);
   const editor = page.getByRole("textbox", { name: "Note text" });
   await editor.click();
+  await page.keyboard.type(WORDS); // as the first letters in a new window take longer
   const measure = await measureBusyTime(page); // the window has come to rest
 
   await editor.evaluate(
