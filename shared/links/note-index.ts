@@ -18,21 +18,44 @@ export function flattenStudyFiles(root: StudyTreeNode): StudyTreeNode[] {
   );
 }
 
+/** The maps are made when someone looks a file up: the window has a new index at each new note. */
 export function buildIndex(rootPath: string, files: StudyTreeNode[]): NoteIndex {
+  let byRelativePath: Map<string, StudyTreeNode> | undefined;
+  let byBasename: Map<string, StudyTreeNode[]> | undefined;
+  return {
+    files,
+    rootPath,
+    get byRelativePath() {
+      byRelativePath ??= mapPaths(rootPath, files);
+      return byRelativePath;
+    },
+    get byBasename() {
+      byBasename ??= mapNames(files);
+      return byBasename;
+    },
+  };
+}
+
+function mapPaths(rootPath: string, files: StudyTreeNode[]): Map<string, StudyTreeNode> {
   const byRelativePath = new Map<string, StudyTreeNode>();
-  const byBasename = new Map<string, StudyTreeNode[]>();
   for (const file of files) {
     const path = pathInStudy(rootPath, file.path);
     byRelativePath.set(path, file);
     const shortPath = stripMarkdownExt(path);
     if (!byRelativePath.has(shortPath)) byRelativePath.set(shortPath, file);
+  }
+  return byRelativePath;
+}
 
+function mapNames(files: StudyTreeNode[]): Map<string, StudyTreeNode[]> {
+  const byBasename = new Map<string, StudyTreeNode[]>();
+  for (const file of files) {
     const name = comparable(stripMarkdownExt(file.name)).toLowerCase();
     const namesakes = byBasename.get(name);
     if (namesakes) namesakes.push(file);
     else byBasename.set(name, [file]);
   }
-  return { files, rootPath, byRelativePath, byBasename };
+  return byBasename;
 }
 
 /**
