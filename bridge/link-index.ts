@@ -135,12 +135,13 @@ class ArrivingLinks {
   async complete(): Promise<LastingLinkIndex> {
     const before = this.#index.fileMeta;
     const fileMeta = this.isNewTree ? this.#listFiles() : before.with(this.#files);
-    if (this.#index === EMPTY_LINK_INDEX) {
-      // All at once would hold up the window for longer than anything else while a study opens.
+    if (this.isNewTree && fileMeta.size > 2 * before.size) {
+      // Most is new, as when a study opens or a large pack is installed. All at once would hold up the
+      // window for longer than anything else there.
       await nextTask();
-      const backlinks = groupLinks(fileMeta);
+      const backlinks = groupLinks(fileMeta, this.#index);
       await nextTask();
-      this.#index = { fileMeta, backlinks, tagMap: groupTags(fileMeta) };
+      this.#index = { fileMeta, backlinks, tagMap: groupTags(fileMeta, this.#index) };
     } else {
       const changedPaths = this.isNewTree ? fileMeta.keysUnlike(before) : [...this.#files.keys()];
       this.#index = updateLinkIndex(this.#index, fileMeta, changedPaths, this.#places);

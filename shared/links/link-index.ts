@@ -69,19 +69,26 @@ const BY_TAG: Grouping<string> = {
   sourceOf: (path) => path,
 };
 
-/** The backlinks of files that are given in their order. */
-export function groupLinks(fileMeta: LastingMap<FileMeta>): LastingMap<LinkRef[]> {
-  return group(fileMeta, BY_LINKED_FILE);
+/** The backlinks of files that are given in their order. A list from before that is right stays. */
+export function groupLinks(
+  fileMeta: LastingMap<FileMeta>,
+  before: LastingLinkIndex,
+): LastingMap<LinkRef[]> {
+  return group(fileMeta, BY_LINKED_FILE, before.backlinks);
 }
 
-/** The tags of files that are given in their order. */
-export function groupTags(fileMeta: LastingMap<FileMeta>): LastingMap<string[]> {
-  return group(fileMeta, BY_TAG);
+/** The tags of files that are given in their order. A list from before that is right stays. */
+export function groupTags(
+  fileMeta: LastingMap<FileMeta>,
+  before: LastingLinkIndex,
+): LastingMap<string[]> {
+  return group(fileMeta, BY_TAG, before.tagMap);
 }
 
 function group<Item>(
   fileMeta: LastingMap<FileMeta>,
   { visit }: Grouping<Item>,
+  before: LastingMap<Item[]>,
 ): LastingMap<Item[]> {
   const groups = new Map<string, Item[]>();
   for (const [path, meta] of fileMeta) {
@@ -90,6 +97,10 @@ function group<Item>(
       if (items) items.push(item);
       else groups.set(key, [item]);
     });
+  }
+  for (const [key, items] of before) {
+    const now = groups.get(key);
+    if (now) groups.set(key, keepSame(items, now));
   }
   return new LastingMap(groups);
 }
@@ -107,7 +118,11 @@ export function updateLinkIndex(
   if (changedPaths.length === 0) return before;
   if (before === EMPTY_LINK_INDEX) {
     // Takes a third of the time.
-    return { fileMeta, backlinks: groupLinks(fileMeta), tagMap: groupTags(fileMeta) };
+    return {
+      fileMeta,
+      backlinks: groupLinks(fileMeta, before),
+      tagMap: groupTags(fileMeta, before),
+    };
   }
   const placeOf = (path: string) => places.get(path) ?? 0;
   const changes = changedPaths

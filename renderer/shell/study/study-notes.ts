@@ -190,7 +190,7 @@ export class StudyNotes extends Store<StudyNotesState> {
         this.#awaited.add(path);
       }
       const results = await this.#backEnd.readFiles(paths);
-      signal.throwIfAborted();
+      await nextTask(signal); // as this one has unpacked them
       const take = ({ path, content }: FileReadResult) => {
         if (this.#awaited.delete(path)) this.#take(path, content);
       };
