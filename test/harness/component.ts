@@ -11,7 +11,7 @@ import {
   type Payload,
 } from "../../shared/bridge-contract";
 import { sharedBrowser } from "./browser";
-import { endAfterwards } from "./endings";
+import { endAfterwards, endAtLast } from "./endings";
 import { makeTemporaryFolder } from "./temporary-folder";
 
 /** Nothing listens there, the test answers. Pages of "localhost" may use all that windows may. */
@@ -159,6 +159,7 @@ async function bundleAnew(module: string): Promise<string> {
     "openStage(module);",
   ].join("\n");
   const folder = await makeTemporaryFolder("file");
+  endAtLast(() => bundles.delete(module)); // as its folder goes
   await build({
     configFile: false,
     logLevel: "warn",
