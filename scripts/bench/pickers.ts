@@ -47,7 +47,8 @@ async function typeAndErase(page: Page, word: string): Promise<number> {
   const durations: number[] = [];
   for (let i = 0; i < 100; i += word.length) {
     for (const letter of word) durations.push(await measureStep(() => page.keyboard.press(letter)));
-    for (const _letter of word) await page.keyboard.press("Backspace");
+    // Their pictures are waited for, or the next letter would count them as its own.
+    for (const _letter of word) await measureStep(() => page.keyboard.press("Backspace"));
   }
   return ninetyFifth(durations);
 }
