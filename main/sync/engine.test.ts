@@ -104,7 +104,8 @@ test("what happened without a network finds its place, both texts of one note si
   await writeFile(join(desktop, "Boaz.md"), "new");
   await expect.poll(() => getEngineStatus(desktop).errorMessage).not.toBeNull();
   await connect();
-  await expect.poll(() => Object.keys(notesThere())).toEqual(["Boaz.md", "Ruth.md"]);
+  const oneOfBoth = expect.stringMatching(/^old and (laptop|desktop)$/);
+  await expect.poll(notesThere).toEqual({ "Boaz.md": "new", "Ruth.md": oneOfBoth });
   await expect
     .poll(async () => {
       const texts = await Promise.all([laptop, desktop].map(readNotes));
