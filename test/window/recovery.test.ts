@@ -44,7 +44,7 @@ test("an earlier text comes back in all panes, can be undone, and nothing typed 
   const { study, left, right, readNote } = await openInTwoPanes(page, folders.documents, "x");
   await left.click();
   await page.keyboard.press("Control+a");
-  await page.keyboard.type("first draft");
+  await page.keyboard.insertText("first draft"); // whole, or a slow machine saves a part of it first
   await expect.poll(readNote).toBe("first draft");
   await page.keyboard.press("Control+a");
   await page.keyboard.type("spoilt"); // and not saved yet
