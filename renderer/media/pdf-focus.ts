@@ -12,7 +12,7 @@ export function keepFocusFromPdfs(): void {
   let tabPressedAt = Number.NEGATIVE_INFINITY;
   let takenAt = Number.NEGATIVE_INFINITY;
   /** What is scrolled around the PDF, and how far it was. */
-  let tops = new Map<Element, number>();
+  let tops = new WeakMap<Element, number>();
 
   const options = { capture: true };
   window.addEventListener(
@@ -38,13 +38,14 @@ export function keepFocusFromPdfs(): void {
     if (target !== window || !(frame instanceof HTMLIFrameElement) || !holder) return;
     if (left === holder || timeStamp - tabPressedAt < SETTLING_MS) return;
     takenAt = timeStamp;
-    tops = new Map(ancestorsOf(holder).map((element) => [element, element.scrollTop]));
+    const places = ancestorsOf(holder).map((element) => [element, element.scrollTop] as const);
+    tops = new WeakMap(places);
     const home = left;
     setTimeout(() => {
       window.focus();
       if (home instanceof HTMLElement) home.focus({ preventScroll: true });
       else frame.blur();
-      for (const [element, top] of tops) element.scrollTop = top;
+      for (const [element, top] of places) element.scrollTop = top;
     });
   });
   window.addEventListener(
