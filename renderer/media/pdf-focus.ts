@@ -2,9 +2,9 @@
 const SETTLING_MS = 300;
 
 /**
- * Leaves the keyboard and the page where they are when a PDF that is damaged, or wants a password,
- * opens a message of its own: the browser would put the focus there and scroll to it, whoever writes
- * elsewhere. Only a person lets a PDF have the keys, by pressing on it or with Tab.
+ * Leaves the keyboard and the page where they are when a damaged PDF opens a message of its own: the
+ * browser would put the focus there and scroll to it, whoever writes elsewhere. Only a person lets a
+ * PDF have the keys, by pressing on it or with Tab.
  */
 export function keepFocusFromPdfs(): void {
   /** What has lost the focus in this very moment. */
