@@ -1,6 +1,7 @@
 import type { Range } from "@codemirror/state";
 import { Decoration, WidgetType } from "@codemirror/view";
 import {
+  type CalloutHeader,
   type CalloutVariant,
   getCalloutIconSvg,
   isCalloutContinuation,
@@ -20,7 +21,26 @@ interface CalloutBlock {
 
 const CONTINUATION_PREFIX_RE = /^>\s?/;
 
-const hasQuoteMark = keepWithDocument((part) => part.toString().includes(">"));
+/** A line that begins with ">". */
+interface QuoteLine {
+  /** Its number and where it starts, both within its part of the document, from 0. */
+  index: number;
+  start: number;
+  /** What it begins, if it begins a callout. */
+  header: CalloutHeader | null;
+}
+
+const listQuoteLines = keepWithDocument((part) => {
+  const found: QuoteLine[] = [];
+  let index = 0;
+  let start = 0;
+  for (const line of part.iterLines()) {
+    if (isCalloutContinuation(line)) found.push({ index, start, header: parseCalloutHeader(line) });
+    index++;
+    start += line.length + 1;
+  }
+  return found;
+});
 
 /**
  * All callouts of a document, in their order. Those out of view count too, as a box may begin above
@@ -28,29 +48,21 @@ const hasQuoteMark = keepWithDocument((part) => part.toString().includes(">"));
  */
 const scanBlocks = keepWithDocument((doc) => {
   const blocks: CalloutBlock[] = [];
-  let open: CalloutBlock | null = null;
-  let number = 0;
-  let start = 0;
+  let linesBefore = 0;
+  let partStart = 0;
   for (const part of listParts(doc)) {
-    if (!hasQuoteMark(part)) {
-      open = null;
-      number += part.lines;
-      start += part.length + 1;
-      continue;
-    }
-    for (const line of part.iterLines()) {
-      number++;
-      const header = isCalloutContinuation(line) ? parseCalloutHeader(line) : null;
+    for (const { index, start, header } of listQuoteLines(part)) {
+      const number = linesBefore + index + 1;
+      const last = blocks.at(-1);
       if (header) {
-        open = { variant: header.variant, lines: [number], titleStart: start + header.prefixLen };
-        blocks.push(open);
-      } else if (isCalloutContinuation(line)) {
-        open?.lines.push(number);
-      } else {
-        open = null;
+        const titleStart = partStart + start + header.prefixLen;
+        blocks.push({ variant: header.variant, lines: [number], titleStart });
+      } else if (last?.lines.at(-1) === number - 1) {
+        last.lines.push(number);
       }
-      start += line.length + 1;
     }
+    linesBefore += part.lines;
+    partStart += part.length + 1;
   }
   return blocks;
 });
