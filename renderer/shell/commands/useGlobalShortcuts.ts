@@ -17,9 +17,10 @@ export function useGlobalShortcuts(commands: Commands): void {
   useEffect(() => {
     function hearKeyFirst(event: KeyboardEvent): void {
       if (event.defaultPrevented || event.isComposing || hasTopLayer()) return;
+      if (isTypedInText(event, IS_MAC) && isTextField(event.target)) return;
       const { hotkeys } = currentSettings();
       const id = findByChangedHotkey(event, IS_MAC, hotkeys, commands.canRun);
-      if (!id || (isTypedInText(event, IS_MAC) && isTextField(event.target))) return;
+      if (!id) return;
       event.stopImmediatePropagation();
       run(id, event);
     }
