@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Page } from "playwright-core";
+import type { CDPSession, Page } from "playwright-core";
 
 /** Does a step, and tells for how many ms it kept the window's thread busy until its picture stood. */
 type MeasureStep = (step: () => Promise<unknown>) => Promise<number>;
@@ -20,15 +20,25 @@ export async function measureBusyTime(page: Page): Promise<MeasureStep> {
   };
 }
 
+/** One for each page: the browser takes the time at every call for each of them, and that takes time. */
+const clocks = new WeakMap<Page, Promise<CDPSession>>();
+
 /** Returns the way to ask for how many ms the window's thread has been busy in all. */
 export async function countBusyMs(page: Page): Promise<() => Promise<number>> {
-  const devTools = await page.context().newCDPSession(page);
-  // Counted in the time that the thread really had, as other programs may keep the machine busy.
-  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
+  const clock = clocks.get(page) ?? startClock(page);
+  clocks.set(page, clock);
+  const devTools = await clock;
   return async () => {
     const { metrics } = await devTools.send("Performance.getMetrics");
     return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
   };
+}
+
+async function startClock(page: Page): Promise<CDPSession> {
+  const devTools = await page.context().newCDPSession(page);
+  // Counted in the time that the thread really had, as other programs may keep the machine busy.
+  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
+  return devTools;
 }
 
 /** One task, or a thread's name, in Chromium's record of what it does. */
