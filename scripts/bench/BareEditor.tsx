@@ -17,6 +17,7 @@ export function BareEditor({ text }: { text: string }) {
         markdown(),
         syntaxHighlighting(defaultHighlightStyle),
         EditorView.lineWrapping,
+        EditorView.contentAttributes.of({ spellcheck: "true" }),
         EditorView.theme({ "&": { height: "100vh" } }),
       ],
     });

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { BrowserContext, Page } from "playwright-core";
 import { build } from "vite";
 import { CONTENT_POLICY } from "../../main/frame/page-server";
 import { PROJECT } from "../../scripts/project.mjs";
@@ -39,6 +39,8 @@ interface MountOptions<Props> {
   api?: { [Family in keyof Api]?: Partial<Api[Family]> };
   theme?: "dark" | "light";
   size?: { width: number; height: number };
+  /** A browser of its own, whose pages have their size. As a rule all components share one. */
+  browser?: BrowserContext;
 }
 
 interface MountedComponent<Props> {
@@ -64,7 +66,8 @@ export async function mountComponent<Module extends object, Name extends keyof M
 ): Promise<MountedComponent<PropsOf<Module[Name]>>> {
   const { props, api = {}, theme = "dark", size = { width: 800, height: 600 } } = options;
   const folder = await bundleStage(modulePath(load));
-  const page = await (await sharedBrowser()).newPage({ viewport: size });
+  const page = await (options.browser?.newPage() ??
+    (await sharedBrowser()).newPage({ viewport: size }));
   endAfterwards(() => page.close());
   page.on("pageerror", (error) => console.error("[page]", error));
 
