@@ -182,6 +182,30 @@ test("callouts are boxes, and show their marks at the caret", async () => {
   expect(await readLines(page)).toEqual(["Careful", "> one", "two", "", "no more"]);
 });
 
+test("a callout goes on where the editor keeps the text in another piece", async () => {
+  const lines = (line: string, count: number) => Array<string>(count).fill(line);
+  const callout = ["> [!tip]", ...lines("> b", 5)];
+  const text = [...lines("a", 29), ...callout, ...lines("a", 60)].join("\n");
+  const { page } = await openEditor({ text });
+  await page.evaluate(() => window.editor?.scrollToLine(29));
+  await expect.poll(() => page.locator(".cm-callout").count()).toBe(6);
+  expect(await page.locator(".cm-callout--last").count()).toBe(1);
+});
+
+test("each of several carets can be seen, and the browser shows a single one", async () => {
+  const { page } = await openEditor({ text: "a\nb" });
+  const readCarets = () =>
+    page.evaluate(() => [
+      document.querySelectorAll(".cm-cursor").length,
+      getComputedStyle(document.querySelector(".cm-line") as Element).caretColor,
+    ]);
+  const [, color] = await readCarets();
+  await press(page, "Control+Alt+ArrowDown");
+  await expect.poll(readCarets).toEqual([2, "rgba(0, 0, 0, 0)"]);
+  await press(page, "Escape");
+  await expect.poll(readCarets).toEqual([0, color]);
+});
+
 test("a divider is text while the selection touches it", async () => {
   const { page } = await openEditor({ text: "a\n---\nb" });
   expect(await readLines(page)).toEqual(["a", "", "b"]);
