@@ -12,7 +12,7 @@ const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform);
 export function hearUntakenKeys(onAlt: () => void): void {
   const hear = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event;
-    if (key.length === 1 && !ctrlKey && !metaKey && !altKey) return; // a letter costs nothing here
+    if (key.length === 1 && !ctrlKey && !metaKey && !altKey) return; // no command
     const ownWindow = sessionStorage.getItem(OWN_WINDOW_ITEM);
     if (!isBrowserCommand(event, IS_MAC, ownWindow)) return;
     afterAllOthers(event, () => event.preventDefault());

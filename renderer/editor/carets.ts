@@ -18,9 +18,10 @@ export const carets: Extension = [
     update(update, layer) {
       if (!isOutdated(update)) return false;
       // Begun anew, the blinking shows them where they have come to.
-      const { style, firstChild } = layer;
-      if (firstChild)
-        style.animationName = style.animationName === "cm-blink" ? "cm-blink2" : "cm-blink";
+      if (layer.firstChild) {
+        const hasFirst = layer.style.animationName === "cm-blink";
+        layer.style.animationName = hasFirst ? "cm-blink2" : "cm-blink";
+      }
       return true;
     },
   }),
