@@ -201,13 +201,14 @@ test("a chapter's tab keeps one's place, and a new one begins at the first verse
   const top = await readTop(20);
 
   const tab = page.getByRole("tab", { name: "Genesis 1" });
+  const john = page.getByText("Jesus wept");
   await page.getByRole("tab", { name: "John 11" }).click();
-  await page.getByText("Jesus wept").waitFor({ state: "attached" });
+  await john.waitFor({ state: "attached" });
   await tab.click();
   await expect.poll(() => readTop(20), PATIENTLY).toBe(top);
 
   await tab.click({ button: "middle" });
-  await tab.waitFor({ state: "detached" });
+  await john.waitFor({ state: "attached" }); // until then the closed tab's text still stands there
   await openGenesis();
   expect(await readTop(1)).toBeGreaterThan(0);
 });
