@@ -77,9 +77,14 @@ test.each([
     await page.getByText("1 hidden").getByRole("button", { name: "Show all" }).click();
     await page.getByRole("button", { name: "Fit to screen" }).click();
 
-    await expect.poll(() => findNodes(page)).not.toEqual([]);
-    const [shown = { x: 0, y: 0 }] = await findNodes(page);
-    await page.mouse.click(shown.x, shown.y);
+    let shown: Place | undefined;
+    const isAtRest = async () => {
+      const before = shown;
+      [shown] = await findNodes(page);
+      return shown !== undefined && before?.x === shown.x && before.y === shown.y;
+    };
+    await expect.poll(isAtRest, { timeout: 20_000 }).toBe(true);
+    await page.mouse.click(shown?.x ?? 0, shown?.y ?? 0);
     await page.getByRole("tab", { name: "Covenant — Jonah", selected: true }).waitFor();
   },
 );
