@@ -7,7 +7,7 @@ import type { OpenNote } from "../notes/open-note";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
-import { loadLate } from "../workspace/panes/load-late";
+import { loadLate } from "../ui/load-late";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import { ShownTabContext, useWantedFocus } from "../workspace/panes/useWantedFocus";
 import type { TabContent } from "../workspace/reducer";

@@ -1,11 +1,11 @@
 import { useDeferredValue, useEffect } from "react";
-import { DialogHost } from "../dialogs/DialogHost";
 import { useSearchedTranslation } from "../scripture/search/useSearchedTranslation";
 import { loadSettings } from "../stores/settings";
 import { useStore } from "../stores/store";
 import { APP_VERSION } from "../ui/version";
 import { UnseenNews } from "../whats-new/UnseenNews";
 import { useGlobalShortcuts } from "./commands/useGlobalShortcuts";
+import { DialogHost } from "./dialogs/DialogHost";
 import { StudyLayout } from "./layout/StudyLayout";
 import {
   bible,
@@ -84,7 +84,7 @@ export function App() {
         studyRoot={shownRoot}
         workspace={arrangement}
         actions={layoutActions}
-        paneInputs={paneInputs}
+        paneActions={paneInputs}
         onToggleTheme={toggleTheme}
         rightSidebars={rightSidebars}
         canvasFocusMode={canvasFocusMode}

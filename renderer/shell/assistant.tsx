@@ -13,7 +13,7 @@ import type { OpenNotes } from "../notes/open-notes";
 import { currentSettings } from "../stores/settings";
 import { Store, useStore } from "../stores/store";
 import { copyToClipboard } from "../ui/clipboard";
-import { loadLate } from "../workspace/panes/load-late";
+import { loadLate } from "../ui/load-late";
 import { isGraphPath, isSpecialPath } from "../workspace/tab-paths";
 import type { Workspace } from "../workspace/workspace";
 import type { Commands } from "./commands/commands";

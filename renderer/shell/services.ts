@@ -16,7 +16,6 @@ import type { TemplateNote } from "../templates/templates";
 import { copyToClipboard } from "../ui/clipboard";
 import { pushToast } from "../ui/toasts";
 import { findPageFocus } from "../ui/top-layer";
-import type { PaneInputs } from "../workspace/panes/pane-inputs";
 import { findGroup } from "../workspace/tree";
 import { Workspace } from "../workspace/workspace";
 import { createCanvases } from "./actions/canvases";
@@ -39,6 +38,7 @@ import type { NavigationDeps } from "./navigation";
 import { createNoteComposer } from "./note-composer";
 import { joinOpenFiles } from "./open-files";
 import type { OutsideInputsDeps } from "./outside-inputs";
+import { drawView, type PaneInputs } from "./panes/views";
 import { createPresenting } from "./presenting";
 import { createScripture } from "./scripture";
 import { LinkIndexStore } from "./study/link-index";
@@ -347,6 +347,8 @@ export const navigation: NavigationDeps = {
 
 export const paneInputs: PaneInputs = {
   workspace,
+  views,
+  drawView: (pane) => drawView({ ...pane, inputs: paneInputs }),
   recorders: media.recorders,
   onFocusGroup: opening.handleFocusGroup,
   onActivateTab(groupId, path, isPressed) {

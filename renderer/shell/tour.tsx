@@ -1,8 +1,8 @@
 import { Store, useStore } from "../stores/store";
 import { hasCompletedOnboarding } from "../tour/onboarding";
 import type { TourStepId } from "../tour/tour-steps";
+import { loadLate } from "../ui/load-late";
 import { whenUncovered } from "../ui/top-layer";
-import { loadLate } from "../workspace/panes/load-late";
 import type { Workspace } from "../workspace/workspace";
 import type { Opening } from "./actions/opening";
 import { type RightSidebarMode, rightSidebarMode } from "./layout/right-sidebar-mode";

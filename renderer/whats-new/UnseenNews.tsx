@@ -1,6 +1,6 @@
 import { api } from "../api";
 import { useStore } from "../stores/store";
-import { loadLate } from "../workspace/panes/load-late";
+import { loadLate } from "../ui/load-late";
 import { unseenNews } from "./news";
 
 const WhatsNewModal = loadLate(() =>

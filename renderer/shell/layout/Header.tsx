@@ -17,7 +17,7 @@ import {
   SplitSquareHorizontalIcon,
 } from "../../ui/icons";
 import { findHoistedSplitGroups } from "../../workspace/panes/HoistedTabBars";
-import type { PaneInputs } from "../../workspace/panes/pane-inputs";
+import type { PaneActions } from "../../workspace/panes/pane-actions";
 import { GroupTabBar } from "../../workspace/tabs/GroupTabBar";
 import { downloadedVersion } from "../updates";
 import { toggleCollapseAll } from "./collapsing";
@@ -37,7 +37,7 @@ interface HeaderProps {
   /** Whether the right column has anything to show. */
   hasRightSidebar: boolean;
   actions: LayoutActions;
-  paneInputs: PaneInputs;
+  paneActions: PaneActions;
   onToggleTheme: () => void;
 }
 
@@ -50,7 +50,7 @@ export const Header = memo(function Header({
   rightWidth,
   hasRightSidebar,
   actions,
-  paneInputs,
+  paneActions,
   onToggleTheme,
 }: HeaderProps) {
   const { dispatch, onCreateNote, onSelectPanel, onSplitActive } = actions;
@@ -103,7 +103,7 @@ export const Header = memo(function Header({
           <div className={styles.dragStrip} />
         </div>
       </div>
-      <HeaderMiddle root={root} paneInputs={paneInputs} />
+      <HeaderMiddle root={root} paneActions={paneActions} />
       <div className={styles.right} style={{ width: rightWidth }}>
         <UpdateBadgeButton
           downloadedVersion={useStore(downloadedVersion)}
@@ -128,11 +128,11 @@ export const Header = memo(function Header({
 });
 
 /** A single pane's tabs. Two panes have theirs below the header, more have them inside. */
-function HeaderMiddle({ root, paneInputs }: Pick<HeaderProps, "root" | "paneInputs">) {
+function HeaderMiddle({ root, paneActions }: Pick<HeaderProps, "root" | "paneActions">) {
   if (root.kind === "tabs") {
     return (
       <div className={styles.tabs}>
-        <GroupTabBar group={root} size="large" inputs={paneInputs} />
+        <GroupTabBar group={root} size="large" actions={paneActions} />
       </div>
     );
   }

@@ -39,7 +39,7 @@ export function LayoutStage({ layout, hasRightSidebar, ...props }: LayoutStagePr
       linkIndex={NO_LINKS}
       workspace={useStore(workspace)}
       actions={actions}
-      paneInputs={paneInputs}
+      paneActions={paneInputs}
       onToggleTheme={toggleTheme}
       rightSidebars={
         hasRightSidebar

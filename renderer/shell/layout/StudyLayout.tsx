@@ -6,7 +6,7 @@ import type { PanelActions } from "../../sidebar/panel-context";
 import { useStore } from "../../stores/store";
 import { ToastContainer } from "../../ui/ToastContainer";
 import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
-import type { PaneInputs } from "../../workspace/panes/pane-inputs";
+import type { PaneActions } from "../../workspace/panes/pane-actions";
 import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
 import type { Arrangement } from "../../workspace/reducer";
 import { isCanvasPath, isGraphPath, isMapsPath } from "../../workspace/tab-paths";
@@ -54,7 +54,7 @@ interface StudyLayoutProps extends StudyContents {
   workspace: Arrangement;
   actions: LayoutActions;
   /** For strips and panes; built once, too. */
-  paneInputs: PaneInputs;
+  paneActions: PaneActions;
   /** Apart from the actions, as it changes with the settings. */
   onToggleTheme: () => void;
   /** What the right column shows. A sidebar that is left out has nothing to show. */
@@ -67,7 +67,7 @@ interface StudyLayoutProps extends StudyContents {
 export function StudyLayout({
   workspace,
   actions,
-  paneInputs,
+  paneActions,
   onToggleTheme,
   rightSidebars = {},
   canvasFocusMode = false,
@@ -104,7 +104,7 @@ export function StudyLayout({
               rightWidth={shownWidths.right}
               hasRightSidebar={Object.keys(rightSidebars).length > 0}
               actions={actions}
-              paneInputs={paneInputs}
+              paneActions={paneActions}
               onToggleTheme={onToggleTheme}
             />
           )}
@@ -126,7 +126,7 @@ export function StudyLayout({
               rightSidebarOpen={rightSidebarOpen}
               headerHidden={isHeaderHidden}
               canvasFocusMode={isFrameHidden}
-              inputs={paneInputs}
+              actions={paneActions}
             />
           </main>
           {!isFrameHidden && (

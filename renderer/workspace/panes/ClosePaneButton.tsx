@@ -1,14 +1,14 @@
 import { IconButton } from "../../ui/icons";
 import styles from "./ClosePaneButton.module.css";
-import type { PaneInputs } from "./pane-inputs";
+import type { PaneActions } from "./pane-actions";
 
 interface ClosePaneButtonProps {
   groupId: string;
-  inputs: PaneInputs;
+  actions: PaneActions;
 }
 
 /** Closes its own pane, focused or not. So a press on it does not focus the pane first. */
-export function ClosePaneButton({ groupId, inputs }: ClosePaneButtonProps) {
+export function ClosePaneButton({ groupId, actions }: ClosePaneButtonProps) {
   return (
     <IconButton
       className={`qm-icon-button ${styles.button}`}
@@ -17,7 +17,7 @@ export function ClosePaneButton({ groupId, inputs }: ClosePaneButtonProps) {
       onMouseDown={(event) => event.stopPropagation()}
       onClick={(event) => {
         event.stopPropagation();
-        inputs.onCloseGroup(groupId);
+        actions.onCloseGroup(groupId);
       }}
     >
       ×

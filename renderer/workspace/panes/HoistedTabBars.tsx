@@ -3,7 +3,7 @@ import { GroupTabBar } from "../tabs/GroupTabBar";
 import { TabBand } from "../tabs/TabBand";
 import { ClosePaneButton } from "./ClosePaneButton";
 import styles from "./HoistedTabBars.module.css";
-import type { PaneInputs } from "./pane-inputs";
+import type { PaneActions } from "./pane-actions";
 
 /** The two panes whose strips stand above them, on a level with the header, and their shares. */
 export type HoistedSplitGroups = { group: TabGroup; size: number }[];
@@ -23,7 +23,7 @@ interface HoistedTabBarsProps {
   /** While a column is closed, the header's buttons float over the strip, which keeps clear of them. */
   leftSidebarOpen: boolean;
   rightSidebarOpen: boolean;
-  inputs: PaneInputs;
+  actions: PaneActions;
 }
 
 /** The strips of two panes side by side, each above its own. */
@@ -32,7 +32,7 @@ export function HoistedTabBars({
   activeGroupId,
   leftSidebarOpen,
   rightSidebarOpen,
-  inputs,
+  actions,
 }: HoistedTabBarsProps) {
   return (
     <TabBand>
@@ -45,8 +45,8 @@ export function HoistedTabBars({
           data-below-left-buttons={!leftSidebarOpen || undefined}
           data-below-right-buttons={!rightSidebarOpen || undefined}
         >
-          <GroupTabBar group={group} size="large" inputs={inputs} />
-          <ClosePaneButton groupId={group.id} inputs={inputs} />
+          <GroupTabBar group={group} size="large" actions={actions} />
+          <ClosePaneButton groupId={group.id} actions={actions} />
         </div>
       ))}
     </TabBand>

@@ -3,10 +3,9 @@ import type { TabGroup } from "../../../shared/workspace";
 import { usePartOf } from "../../stores/store";
 import { GroupTabBar } from "../tabs/GroupTabBar";
 import { ClosePaneButton } from "./ClosePaneButton";
-import type { PaneInputs } from "./pane-inputs";
+import type { PaneActions } from "./pane-actions";
 import styles from "./TabGroupPane.module.css";
 import { ShownTabContext } from "./useWantedFocus";
-import { drawView } from "./views";
 
 interface TabGroupPaneProps {
   group: TabGroup;
@@ -14,7 +13,7 @@ interface TabGroupPaneProps {
   isSplit: boolean;
   /** Whether its strip stands here, not in the header or above the panes. */
   hasTabBar: boolean;
-  inputs: PaneInputs;
+  actions: PaneActions;
 }
 
 /** One pane: the view of its group's active tab. Moving a divider does not draw it anew. */
@@ -23,13 +22,13 @@ export const TabGroupPane = memo(function TabGroupPane({
   isFocused,
   isSplit,
   hasTabBar,
-  inputs,
+  actions,
 }: TabGroupPaneProps) {
-  const content = usePartOf(inputs.workspace, ({ contents }) =>
+  const content = usePartOf(actions.workspace, ({ contents }) =>
     contents.get(group.activeTab ?? ""),
   );
   const focusGroup = () => {
-    if (!isFocused) inputs.onFocusGroup(group.id);
+    if (!isFocused) actions.onFocusGroup(group.id);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes the keyboard's focus
@@ -45,20 +44,19 @@ export const TabGroupPane = memo(function TabGroupPane({
     >
       {hasTabBar && (
         <div className={styles.tabBar}>
-          <GroupTabBar group={group} inputs={inputs} />
-          <ClosePaneButton groupId={group.id} inputs={inputs} />
+          <GroupTabBar group={group} actions={actions} />
+          <ClosePaneButton groupId={group.id} actions={actions} />
         </div>
       )}
       <div className={styles.view}>
-        <ShownTabContext value={{ path: group.activeTab, isFocused, views: inputs.note.views }}>
-          {drawView({
+        <ShownTabContext value={{ path: group.activeTab, isFocused, views: actions.views }}>
+          {actions.drawView({
             path: group.activeTab,
             groupId: group.id,
             content,
             isFocused,
             isSplit,
             pendingRestore: group.pendingRestore,
-            inputs,
           })}
         </ShownTabContext>
       </div>

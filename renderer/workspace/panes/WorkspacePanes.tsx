@@ -3,7 +3,7 @@ import { RecorderBars } from "../../media/recording/RecorderBars";
 import type { Arrangement } from "../reducer";
 import { isMapsPath } from "../tab-paths";
 import { findHoistedSplitGroups } from "./HoistedTabBars";
-import type { PaneInputs } from "./pane-inputs";
+import type { PaneActions } from "./pane-actions";
 import { type Area, placePanes } from "./placement";
 import { type DividerActions, SplitDivider } from "./SplitDivider";
 import { TabGroupPane } from "./TabGroupPane";
@@ -12,7 +12,7 @@ import styles from "./WorkspacePanes.module.css";
 interface WorkspacePanesProps extends Pick<Arrangement, "root" | "activeGroupId">, DividerActions {
   /** Whether the window hides its frame for a canvas. */
   canvasFocusMode: boolean;
-  inputs: PaneInputs;
+  actions: PaneActions;
 }
 
 /**
@@ -26,7 +26,7 @@ export function WorkspacePanes({
   root,
   activeGroupId,
   canvasFocusMode,
-  inputs,
+  actions,
   onMoveDivider,
   onResizeSplit,
 }: WorkspacePanesProps) {
@@ -42,12 +42,12 @@ export function WorkspacePanes({
             isFocused={group.id === activeGroupId}
             isSplit={isSplit}
             hasTabBar={hasOwnTabBars && !isMapsPath(group.activeTab)}
-            inputs={inputs}
+            actions={actions}
           />
         </div>
       ))}
       <RecorderBars
-        recorders={inputs.recorders}
+        recorders={actions.recorders}
         groups={groups.map(({ group }) => group)}
         activeGroupId={activeGroupId}
         placeOf={(groupId) => {

@@ -5,7 +5,7 @@ import type { Arrangement } from "../reducer";
 import { TabBand } from "../tabs/TabBand";
 import { resizeSplit } from "../tree";
 import { findHoistedSplitGroups, HoistedTabBars } from "./HoistedTabBars";
-import type { PaneInputs } from "./pane-inputs";
+import type { PaneActions } from "./pane-actions";
 import { WorkspacePanes } from "./WorkspacePanes";
 
 interface WorkspaceViewProps extends Pick<Arrangement, "root" | "activeGroupId"> {
@@ -16,7 +16,7 @@ interface WorkspaceViewProps extends Pick<Arrangement, "root" | "activeGroupId">
   headerHidden: boolean;
   /** Whether it hides its whole frame for a canvas. */
   canvasFocusMode: boolean;
-  inputs: PaneInputs;
+  actions: PaneActions;
 }
 
 /**
@@ -32,7 +32,7 @@ export function WorkspaceView({
   rightSidebarOpen,
   headerHidden,
   canvasFocusMode,
-  inputs,
+  actions,
 }: WorkspaceViewProps) {
   const [moving, setMoving] = useState<Pick<PaneSplit, "id" | "sizes"> | null>(null);
   const root = moving ? resizeSplit(restingRoot, moving.id, moving.sizes) : restingRoot;
@@ -46,7 +46,7 @@ export function WorkspaceView({
             activeGroupId={activeGroupId}
             leftSidebarOpen={leftSidebarOpen}
             rightSidebarOpen={rightSidebarOpen}
-            inputs={inputs}
+            actions={actions}
           />
         ) : (
           <TabBand />
@@ -55,10 +55,10 @@ export function WorkspaceView({
         root={root}
         activeGroupId={activeGroupId}
         canvasFocusMode={canvasFocusMode}
-        inputs={inputs}
+        actions={actions}
         onMoveDivider={(id, sizes) => flushSync(() => setMoving({ id, sizes }))} // else a frame late
         onResizeSplit={(id, sizes) => {
-          inputs.onResizeSplit(id, sizes);
+          actions.onResizeSplit(id, sizes);
           setMoving(null);
         }}
       />

@@ -1,19 +1,19 @@
 import { memo } from "react";
 import type { TabGroup } from "../../../shared/workspace";
-import type { PaneInputs } from "../panes/pane-inputs";
+import type { PaneActions } from "../panes/pane-actions";
 import { TabBar, type TabSize } from "./TabBar";
 
 interface GroupTabBarProps {
   group: TabGroup;
   size?: TabSize;
-  inputs: PaneInputs;
+  actions: PaneActions;
 }
 
 /**
  * A group's strip, wired alike wherever it stands: in the window's header (for a single pane), above
  * two panes, or inside a pane.
  */
-export const GroupTabBar = memo(function GroupTabBar({ group, size, inputs }: GroupTabBarProps) {
+export const GroupTabBar = memo(function GroupTabBar({ group, size, actions }: GroupTabBarProps) {
   const { id } = group;
   return (
     <TabBar
@@ -24,11 +24,11 @@ export const GroupTabBar = memo(function GroupTabBar({ group, size, inputs }: Gr
       size={size}
       canGoBack={Boolean(group.history?.back.length)}
       canGoForward={Boolean(group.history?.forward.length)}
-      onActivate={(path, isPressed) => inputs.onActivateTab(id, path, isPressed)}
-      onClose={(path) => inputs.onCloseTab(id, path)}
-      onTogglePin={inputs.onTogglePinTab}
-      onBack={() => inputs.onNavigateBack(id)}
-      onForward={() => inputs.onNavigateForward(id)}
+      onActivate={(path, isPressed) => actions.onActivateTab(id, path, isPressed)}
+      onClose={(path) => actions.onCloseTab(id, path)}
+      onTogglePin={actions.onTogglePinTab}
+      onBack={() => actions.onNavigateBack(id)}
+      onForward={() => actions.onNavigateForward(id)}
     />
   );
 });

@@ -1,20 +1,20 @@
 import { useState } from "react";
-import type { PaneNode, TabPath } from "../../shared/workspace";
-import { NO_MEDIA } from "../editor/media/note-media";
-import { NoteViews } from "../note-pane/note-views";
-import { createSaveProblemActions } from "../note-pane/save-problems";
-import { OpenNotes } from "../notes/open-notes";
-import { Scripture } from "../scripture/scripture";
-import { Store, useStore } from "../stores/store";
-import { IconButton, SplitSquareHorizontalIcon } from "../ui/icons";
-import type { PaneInputs } from "./panes/pane-inputs";
-import { WorkspaceView } from "./panes/WorkspaceView";
-import { GroupTabBar } from "./tabs/GroupTabBar";
-import { WorkspaceDnd } from "./tabs/WorkspaceDnd";
-import { findFirstGroup } from "./tree";
-import { Workspace } from "./workspace";
+import type { PaneNode, TabPath } from "../../../shared/workspace";
+import { NO_MEDIA } from "../../editor/media/note-media";
+import { NoteViews } from "../../note-pane/note-views";
+import { createSaveProblemActions } from "../../note-pane/save-problems";
+import { OpenNotes } from "../../notes/open-notes";
+import { Scripture } from "../../scripture/scripture";
+import { Store, useStore } from "../../stores/store";
+import { IconButton, SplitSquareHorizontalIcon } from "../../ui/icons";
+import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
+import { GroupTabBar } from "../../workspace/tabs/GroupTabBar";
+import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
+import { findFirstGroup } from "../../workspace/tree";
+import { Workspace } from "../../workspace/workspace";
+import { drawView, type PaneInputs } from "./views";
 
-interface WorkspaceStageProps {
+interface PanesStageProps {
   root: PaneNode;
   /** The texts of notes by their paths. */
   notes?: Record<TabPath, string>;
@@ -32,7 +32,7 @@ const HEADER = {
 } as const;
 
 /** Tabs and panes as they stand in the window, without the rest of it, for their tests. */
-export function WorkspaceStage({ root, notes = {}, onAsked }: WorkspaceStageProps) {
+export function PanesStage({ root, notes = {}, onAsked }: PanesStageProps) {
   const [workspace] = useState(() => openWorkspace(root));
   const [inputs] = useState(() => makeInputs(workspace, notes, onAsked));
   const state = useStore(workspace);
@@ -56,10 +56,10 @@ export function WorkspaceStage({ root, notes = {}, onAsked }: WorkspaceStageProp
         </IconButton>
         {state.root.kind === "tabs" && (
           <div style={HEADER}>
-            <GroupTabBar group={state.root} size="large" inputs={inputs} />
+            <GroupTabBar group={state.root} size="large" actions={inputs} />
           </div>
         )}
-        <WorkspaceView {...state} headerHidden={false} canvasFocusMode={false} inputs={inputs} />
+        <WorkspaceView {...state} headerHidden={false} canvasFocusMode={false} actions={inputs} />
       </div>
     </WorkspaceDnd>
   );
@@ -82,12 +82,15 @@ function openWorkspace(root: PaneNode): Workspace {
 function makeInputs(
   workspace: Workspace,
   texts: Record<TabPath, string>,
-  onAsked?: WorkspaceStageProps["onAsked"],
+  onAsked?: PanesStageProps["onAsked"],
 ): PaneInputs {
   const { dispatch } = workspace;
   const notes = new OpenNotes(makeDisk(texts), workspace);
-  return {
+  const views = new NoteViews();
+  const inputs: PaneInputs = {
     workspace,
+    views,
+    drawView: (pane) => drawView({ ...pane, inputs }),
     recorders: [],
     onFocusGroup: (groupId) => dispatch({ type: "FOCUS_GROUP", groupId }),
     onActivateTab: (groupId, path) => dispatch({ type: "ACTIVATE_TAB", groupId, path }),
@@ -100,7 +103,7 @@ function makeInputs(
     loadFileContent: (path) => void notes.loadFileContent(path),
     note: {
       notes,
-      views: new NoteViews(),
+      views,
       saveProblemActions: createSaveProblemActions({ saveBytesDialog: async () => null }, notes),
       getStudyPath: () => "/",
       slashCommands: [],
@@ -138,6 +141,7 @@ function makeInputs(
     atlas: { studyNotes: new Store({ noteIndex: null }), onOpenPlace() {} },
     ...({} as Pick<PaneInputs, "graph" | "canvas" | "searchGraphs" | "decks">), // these tests open none
   };
+  return inputs;
 }
 
 function makeDisk(texts: Record<TabPath, string>): ConstructorParameters<typeof OpenNotes>[0] {

@@ -1,46 +1,48 @@
 import { type ComponentType, memo, useEffect, useMemo } from "react";
-import type { InstalledPack } from "../../shared/library";
-import { flattenStudyFiles } from "../../shared/links/note-index";
-import type { StudyTreeNode } from "../../shared/study";
-import type { RecoveryInputs } from "../settings/RecoveryRow";
-import { useStore } from "../stores/store";
-import type { TemplateNote } from "../templates/templates";
-import type { AppCommand } from "../ui/app-command";
-import { useTopLayer } from "../ui/top-layer";
-import { loadLate } from "../workspace/panes/load-late";
-import { AttachmentPicker } from "./AttachmentPickerModal";
-import { CommandPalette } from "./CommandPalette";
-import { ConfirmModal } from "./ConfirmModal";
-import type { Dialogs } from "./dialogs";
-import { NamePromptModal } from "./NamePromptModal";
-import { NotePickerModal } from "./NotePickerModal";
-import { QuickSwitcher } from "./QuickSwitcher";
+import type { InstalledPack } from "../../../shared/library";
+import { flattenStudyFiles } from "../../../shared/links/note-index";
+import type { StudyTreeNode } from "../../../shared/study";
+import { AttachmentPicker } from "../../dialogs/AttachmentPickerModal";
+import { CommandPalette } from "../../dialogs/CommandPalette";
+import { ConfirmModal } from "../../dialogs/ConfirmModal";
+import type { Dialogs } from "../../dialogs/dialogs";
+import { NamePromptModal } from "../../dialogs/NamePromptModal";
+import { NotePickerModal } from "../../dialogs/NotePickerModal";
+import { QuickSwitcher } from "../../dialogs/QuickSwitcher";
+import type { RecoveryInputs } from "../../settings/RecoveryRow";
+import { useStore } from "../../stores/store";
+import type { TemplateNote } from "../../templates/templates";
+import type { AppCommand } from "../../ui/app-command";
+import { loadLate } from "../../ui/load-late";
+import { useTopLayer } from "../../ui/top-layer";
 
 const SettingsModal = loadDialog(() =>
-  import("../settings/SettingsModal").then((module) => module.SettingsModal),
+  import("../../settings/SettingsModal").then((module) => module.SettingsModal),
 );
 const PresentChooserModal = loadDialog(() =>
-  import("../present/PresentChooserModal").then((module) => module.PresentChooserModal),
+  import("../../present/PresentChooserModal").then((module) => module.PresentChooserModal),
 );
 const MultiNotePickerModal = loadDialog(() =>
-  import("../present/MultiNotePickerModal").then((module) => module.MultiNotePickerModal),
+  import("../../present/MultiNotePickerModal").then((module) => module.MultiNotePickerModal),
 );
 
 const LibraryModal = loadDialog(() =>
-  import("../packs/LibraryModal").then((module) => module.LibraryModal),
+  import("../../packs/LibraryModal").then((module) => module.LibraryModal),
 );
 
 const TemplateModal = loadDialog(() =>
-  import("../templates/TemplateModal").then((module) => module.TemplateModal),
+  import("../../templates/TemplateModal").then((module) => module.TemplateModal),
 );
 
-const HelpModal = loadDialog(() => import("../help/HelpModal").then((module) => module.HelpModal));
+const HelpModal = loadDialog(() =>
+  import("../../help/HelpModal").then((module) => module.HelpModal),
+);
 
 const FeedbackModal = loadDialog(() =>
-  import("../feedback/FeedbackModal").then((module) => module.FeedbackModal),
+  import("../../feedback/FeedbackModal").then((module) => module.FeedbackModal),
 );
 const TranscriptionModelModal = loadDialog(() =>
-  import("../local-models/TranscriptionModelModal").then(
+  import("../../local-models/TranscriptionModelModal").then(
     (module) => module.TranscriptionModelModal,
   ),
 );

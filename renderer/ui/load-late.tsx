@@ -1,6 +1,6 @@
 import { type ComponentType, useEffect, useState } from "react";
-import { Store, useStore } from "../../stores/store";
-import { tryWithToast } from "../../ui/toasts";
+import { Store, useStore } from "../stores/store";
+import { tryWithToast } from "./toasts";
 
 /**
  * A component whose code is fetched when it is first shown. Unlike React's own `lazy`, which holds a

@@ -1,11 +1,11 @@
 import { useState } from "react";
-import type { StudyTreeNode } from "../../shared/study";
-import { createCommands } from "../shell/commands/commands";
-import { useGlobalShortcuts } from "../shell/commands/useGlobalShortcuts";
-import type { AppCommand } from "../ui/app-command";
-import { useContextMenu } from "../ui/context-menu/useContextMenu";
+import type { StudyTreeNode } from "../../../shared/study";
+import { Dialogs } from "../../dialogs/dialogs";
+import type { AppCommand } from "../../ui/app-command";
+import { useContextMenu } from "../../ui/context-menu/useContextMenu";
+import { createCommands } from "../commands/commands";
+import { useGlobalShortcuts } from "../commands/useGlobalShortcuts";
 import { DialogHost } from "./DialogHost";
-import { Dialogs } from "./dialogs";
 
 interface DialogStageProps {
   fileCount: number;
