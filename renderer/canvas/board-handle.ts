@@ -6,7 +6,7 @@ import {
 import type { ExcalidrawImperativeAPI } from "@excalidraw/excalidraw/types";
 import { pageAddress } from "../../shared/attachment-url";
 import type { VerseRef } from "../../shared/bible/records";
-import { resolveAttachmentUrl } from "../reading/attachments";
+import { resolveAttachmentUrl } from "../media/embeds";
 import type { CanvasHandle, WindowPoint } from "./canvas-handle";
 import { type CanvasCardData, describeNoteCard, describeVerseCard } from "./cards";
 import {

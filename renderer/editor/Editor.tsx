@@ -12,10 +12,10 @@ import {
   useState,
 } from "react";
 import { api } from "../api";
+import { classifyEmbed } from "../media/embeds";
 import { bindToNote } from "../notes/editor-binding";
 import type { EditableNote } from "../notes/editor-port";
 import { findTopLine, keepTopLine } from "../notes/top-lines";
-import { classifyEmbed } from "../reading/attachments";
 import { useEmbedMenu } from "../reading/embed-menu";
 import type { AppCommand } from "../ui/app-command";
 import { ReferenceCardHost } from "./bible-card/ReferenceCardHost";

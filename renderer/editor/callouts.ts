@@ -6,7 +6,7 @@ import {
   getCalloutIconSvg,
   isCalloutContinuation,
   parseCalloutHeader,
-} from "./callout-grammar";
+} from "../notes/callout-grammar";
 import { keepWithDocument, listParts } from "./document-scan";
 import { hidden } from "./hidden-marks";
 import { decorateVisible } from "./visible-decorations";

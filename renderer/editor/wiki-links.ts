@@ -1,7 +1,7 @@
 import { Decoration, EditorView } from "@codemirror/view";
 import { WIKILINK_RE } from "../../shared/links/note-text";
 import { isFullOfMarks } from "../../shared/markdown-text";
-import { classifyEmbed } from "../reading/attachments";
+import { classifyEmbed } from "../media/embeds";
 import { hidden } from "./hidden-marks";
 import type { Holder } from "./holder";
 import { decorateVisible } from "./visible-decorations";

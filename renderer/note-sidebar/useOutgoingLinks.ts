@@ -4,7 +4,7 @@ import { createBibleRefParser, readReference } from "../../shared/bible/referenc
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
 import type { TabPath } from "../../shared/workspace";
 import { api } from "../api";
-import { attachmentPath } from "../reading/attachments";
+import { attachmentPath } from "../media/embeds";
 import { referenceToPath } from "../workspace/tab-paths";
 
 export interface LinkContext {

@@ -10,11 +10,11 @@ import {
   useRef,
 } from "react";
 import { api } from "../api";
+import { attachmentPath } from "../media/embeds";
 import type { EditableNote } from "../notes/editor-port";
 import { findTopLine, keepTopLine } from "../notes/top-lines";
 import { useSetting } from "../stores/settings";
 import { tryWithToast } from "../ui/toasts";
-import { attachmentPath } from "./attachments";
 import { useEmbedMenu } from "./embed-menu";
 import { renderBlocks } from "./markdown";
 import { NotePage, type PagePosition } from "./page";

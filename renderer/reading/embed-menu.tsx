@@ -2,12 +2,12 @@ import { Text } from "@codemirror/state";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import { api } from "../api";
 import { ConfirmModal } from "../dialogs/ConfirmModal";
+import { attachmentPath, classifyEmbedKind, type EmbedKind } from "../media/embeds";
 import { listDifferences } from "../notes/differences";
 import type { EditableNote } from "../notes/editor-port";
 import { useContextMenu } from "../ui/context-menu/useContextMenu";
 import { errorText } from "../ui/error-text";
 import { pushToast } from "../ui/toasts";
-import { attachmentPath, classifyEmbedKind, type EmbedKind } from "./attachments";
 import { stripEmbedMarkup } from "./text-filters";
 
 const KIND_LABEL: Record<EmbedKind, string> = {

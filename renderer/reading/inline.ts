@@ -1,5 +1,5 @@
 import { isFullOfMarks } from "../../shared/markdown-text";
-import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "./attachments";
+import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "../media/embeds";
 import { escapeHtml } from "./escape-html";
 import { makeSeeker } from "./seek";
 

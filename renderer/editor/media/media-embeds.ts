@@ -1,13 +1,13 @@
 import { Decoration, type EditorView, ViewPlugin, WidgetType } from "@codemirror/view";
 import { pageAddress } from "../../../shared/attachment-url";
 import { basename } from "../../../shared/paths";
+import { classifyEmbed, type EmbedKind, resolveAttachmentUrl } from "../../media/embeds";
 import { givePictureSize, keepPictureSize } from "../../media/picture-sizes";
 import { findDuration } from "../../media/player/find-duration";
 import {
   createWaveformAudioPlayer,
   destroyWaveformAudioPlayer,
 } from "../../media/player/waveform-player";
-import { classifyEmbed, type EmbedKind, resolveAttachmentUrl } from "../../reading/attachments";
 import { PDF_VIEW } from "../../reading/page-blocks";
 import { decorateVisible } from "../visible-decorations";
 import "./media.css";

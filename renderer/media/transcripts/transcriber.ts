@@ -4,9 +4,9 @@ import type { AppSettings } from "../../../shared/settings";
 import type { TranscriptionResult } from "../../../shared/transcription";
 import type { EditableNote } from "../../notes/editor-port";
 import type { OpenNotes } from "../../notes/open-notes";
-import { attachmentPath } from "../../reading/attachments";
 import { errorText } from "../../ui/error-text";
 import { pushToast } from "../../ui/toasts";
+import { attachmentPath } from "../embeds";
 import { buildTranscriptCallout, placeTranscript } from "./callout";
 
 export interface TranscriberDeps {

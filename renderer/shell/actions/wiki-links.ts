@@ -2,8 +2,8 @@ import { type BibleRefParser, readReference } from "../../../shared/bible/refere
 import type { Api } from "../../../shared/bridge-contract";
 import { type NoteIndex, resolveLink } from "../../../shared/links/note-index";
 import type { TabPath } from "../../../shared/workspace";
+import { attachmentPath } from "../../media/embeds";
 import { canNameNote } from "../../notes/note-names";
-import { attachmentPath } from "../../reading/attachments";
 import { shorten } from "../../ui/shorten";
 import { pushToast, tryWithToast } from "../../ui/toasts";
 import { referenceToPath } from "../../workspace/tab-paths";
