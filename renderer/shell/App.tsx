@@ -6,6 +6,8 @@ import { APP_VERSION } from "../ui/version";
 import { UnseenNews } from "../whats-new/UnseenNews";
 import { useGlobalShortcuts } from "./commands/useGlobalShortcuts";
 import { DialogHost } from "./dialogs/DialogHost";
+import { VerseFiling } from "./dialogs/VerseFiling";
+import { FeatureTour } from "./features/tour";
 import { StudyLayout } from "./layout/StudyLayout";
 import {
   bible,
@@ -30,9 +32,7 @@ import {
   workspace,
 } from "./services";
 import { startUp } from "./start-up";
-import { FeatureTour } from "./tour";
 import { useThemeManager } from "./useThemeManager";
-import { VerseFiling } from "./VerseFiling";
 import { WelcomeScreen } from "./welcome/WelcomeScreen";
 
 /** The window's root: the welcome screen, or the open study. It only wires: the work lives next door. */

@@ -3,11 +3,13 @@ import { followNoteTyping } from "../assistant/note-typing";
 import { onLastWords } from "../stores/last-words";
 import { followInstalls } from "../stores/pack-changes";
 import { checkWhatsNew, unseenNews } from "../whats-new/news";
+import { offerLastWords } from "./arrivals/last-words-offers";
+import { followNavigation } from "./arrivals/navigation";
+import { followOutsideInputs } from "./arrivals/outside-inputs";
+import { showSyncToasts } from "./arrivals/sync-toasts";
+import { followUpdates } from "./arrivals/updates";
 import { connectMenu } from "./commands/menu";
 import { applySlashCommand } from "./commands/slash-commands";
-import { offerLastWords } from "./last-words-offers";
-import { followNavigation } from "./navigation";
-import { followOutsideInputs } from "./outside-inputs";
 import {
   assistant,
   bible,
@@ -29,8 +31,6 @@ import {
   views,
   workspace,
 } from "./services";
-import { showSyncToasts } from "./sync-toasts";
-import { followUpdates } from "./updates";
 
 /**
  * What the window starts once it has been drawn, in this order; nobody waits for the one before. The

@@ -12,7 +12,7 @@ import type { OpenNote } from "../../renderer/notes/open-note";
 import { OpenNotes } from "../../renderer/notes/open-notes";
 import { OwnHistory, undoInNote } from "../../renderer/notes/undo-history";
 import { createOpening } from "../../renderer/shell/actions/opening";
-import { joinOpenFiles } from "../../renderer/shell/open-files";
+import { joinOpenFiles } from "../../renderer/shell/study/open-files";
 import { walkGroups } from "../../renderer/workspace/tree";
 import { Workspace } from "../../renderer/workspace/workspace";
 import { joinLastDrawing } from "../../shared/canvas/join-canvases";

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { emptyTabGroup } from "../../../shared/workspace";
 import { walkGroups } from "../../workspace/tree";
 import { Workspace } from "../../workspace/workspace";
-import { followActiveTopic } from "../active-topic";
+import { followActiveTopic } from "../study/active-topic";
 import { createChapters } from "./chapters";
 
 const KEY = "quillmarsh:last-chapter:/study";

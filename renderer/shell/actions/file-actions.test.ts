@@ -15,7 +15,7 @@ import { OpenNotes } from "../../notes/open-notes";
 import { dismissToast, subscribeToasts, type Toast } from "../../ui/toasts";
 import { walkGroups } from "../../workspace/tree";
 import { Workspace } from "../../workspace/workspace";
-import { FileOrderKeeper } from "../file-order/file-order-keeper";
+import { FileOrderKeeper } from "../study/file-order-keeper";
 import { createFileActions } from "./file-actions";
 import { createFiles } from "./files";
 import { createOpening } from "./opening";

@@ -20,7 +20,7 @@ import { pushToast, tryWithToast } from "../../ui/toasts";
 import { followReconciling, followTopicRename, type TabMove } from "../../workspace/moved-tabs";
 import { topicNameToPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
-import type { FileOrderKeeper } from "../file-order/file-order-keeper";
+import type { FileOrderKeeper } from "../study/file-order-keeper";
 import type { Study } from "../study/study";
 import type { Opening } from "./opening";
 

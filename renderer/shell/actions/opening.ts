@@ -8,7 +8,7 @@ import {
 } from "../../workspace/tab-paths";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
-import type { OpenFiles } from "../open-files";
+import type { OpenFiles } from "../study/open-files";
 
 interface OpeningDeps {
   workspace: Workspace;

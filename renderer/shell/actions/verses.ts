@@ -16,7 +16,7 @@ import type { Scripture } from "../../scripture/scripture";
 import { Store } from "../../stores/store";
 import { pushToast, tryWithToast } from "../../ui/toasts";
 import type { Workspace } from "../../workspace/workspace";
-import { readHighlights } from "../scripture-state";
+import { readHighlights } from "../features/scripture-state";
 import type { Study } from "../study/study";
 import { highlightsKey } from "../study/study-items";
 import type { Opening } from "./opening";

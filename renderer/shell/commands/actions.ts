@@ -8,7 +8,7 @@ import type { Workspace } from "../../workspace/workspace";
 import type { createCanvases } from "../actions/canvases";
 import type { createComposer } from "../actions/composer";
 import type { Opening } from "../actions/opening";
-import type { createPresenting } from "../presenting";
+import type { createPresenting } from "../features/presenting";
 import type { Study } from "../study/study";
 import type { CommandAction, CommandActions } from "./commands";
 

@@ -19,7 +19,7 @@ import {
 import { findHoistedSplitGroups } from "../../workspace/panes/HoistedTabBars";
 import type { PaneActions } from "../../workspace/panes/pane-actions";
 import { GroupTabBar } from "../../workspace/tabs/GroupTabBar";
-import { downloadedVersion } from "../updates";
+import { downloadedVersion } from "../arrivals/updates";
 import { toggleCollapseAll } from "./collapsing";
 import styles from "./Header.module.css";
 import type { LayoutActions } from "./StudyLayout";

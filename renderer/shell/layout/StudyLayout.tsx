@@ -13,7 +13,7 @@ import { isCanvasPath, isGraphPath, isMapsPath } from "../../workspace/tab-paths
 import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
 import { findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
-import { downloadedVersion } from "../updates";
+import { downloadedVersion } from "../arrivals/updates";
 import { Column } from "./Column";
 import { collapsing } from "./collapsing";
 import {

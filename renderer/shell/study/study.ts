@@ -5,8 +5,8 @@ import { errorText } from "../../ui/error-text";
 import { dropForeignTabs } from "../../workspace/foreign-tabs";
 import { walkGroups } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
-import type { OpenFiles } from "../open-files";
 import { LayoutWriter } from "./layout-writer";
+import type { OpenFiles } from "./open-files";
 import { type Recents, removeRecent, touchRecent } from "./recents";
 
 export interface StudyState {

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
-import { AddToTopicPicker } from "../dialogs/AddToTopicPicker";
-import { type Store, useStore } from "../stores/store";
-import type { createVerses } from "./actions/verses";
-import type { StudyNotesState } from "./study/study-notes";
+import { AddToTopicPicker } from "../../dialogs/AddToTopicPicker";
+import { type Store, useStore } from "../../stores/store";
+import type { createVerses } from "../actions/verses";
+import type { StudyNotesState } from "../study/study-notes";
 
 interface VerseFilingProps {
   verses: ReturnType<typeof createVerses>;

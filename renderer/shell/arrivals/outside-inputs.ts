@@ -1,13 +1,13 @@
-import type { DeepLinkRequest, OpenedFile } from "../../shared/app";
-import { BOOKS } from "../../shared/bible/books";
-import type { VerseRef } from "../../shared/bible/records";
-import { type BibleRefParser, readReference } from "../../shared/bible/references";
-import type { Api } from "../../shared/bridge-contract";
-import { basename, dirname, isSamePath, isWithin } from "../../shared/paths";
-import { shorten } from "../ui/shorten";
-import { pushToast } from "../ui/toasts";
-import type { Opening } from "./actions/opening";
-import type { Study } from "./study/study";
+import type { DeepLinkRequest, OpenedFile } from "../../../shared/app";
+import { BOOKS } from "../../../shared/bible/books";
+import type { VerseRef } from "../../../shared/bible/records";
+import { type BibleRefParser, readReference } from "../../../shared/bible/references";
+import type { Api } from "../../../shared/bridge-contract";
+import { basename, dirname, isSamePath, isWithin } from "../../../shared/paths";
+import { shorten } from "../../ui/shorten";
+import { pushToast } from "../../ui/toasts";
+import type { Opening } from "../actions/opening";
+import type { Study } from "../study/study";
 
 export interface OutsideInputsDeps {
   backEnd: Pick<Api["study"], "onOpenFiles" | "onDeepLink" | "readFiles">;

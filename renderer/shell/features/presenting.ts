@@ -1,20 +1,20 @@
-import type { Api } from "../../shared/bridge-contract";
-import { basename, isWithin, noteName } from "../../shared/paths";
-import type { FileOrder, StudyTreeNode } from "../../shared/study";
-import type { TabPath } from "../../shared/workspace";
-import type { Dialogs } from "../dialogs/dialogs";
-import type { NoteViews } from "../note-pane/note-views";
-import { sortBasenames } from "../notes/file-order";
-import type { OpenNotes } from "../notes/open-notes";
-import type { DeckInputs } from "../slides/DeckTab";
-import type { DeckNote, SlideDeck } from "../slides/deck";
-import type { Store } from "../stores/store";
-import { pushToast } from "../ui/toasts";
-import type { TabMove } from "../workspace/moved-tabs";
-import { isSpecialPath, makeDeckPath, parseDeckPath } from "../workspace/tab-paths";
-import type { Workspace } from "../workspace/workspace";
-import type { Opening } from "./actions/opening";
-import type { StudyNotes } from "./study/study-notes";
+import type { Api } from "../../../shared/bridge-contract";
+import { basename, isWithin, noteName } from "../../../shared/paths";
+import type { FileOrder, StudyTreeNode } from "../../../shared/study";
+import type { TabPath } from "../../../shared/workspace";
+import type { Dialogs } from "../../dialogs/dialogs";
+import type { NoteViews } from "../../note-pane/note-views";
+import { sortBasenames } from "../../notes/file-order";
+import type { OpenNotes } from "../../notes/open-notes";
+import type { DeckInputs } from "../../slides/DeckTab";
+import type { DeckNote, SlideDeck } from "../../slides/deck";
+import type { Store } from "../../stores/store";
+import { pushToast } from "../../ui/toasts";
+import type { TabMove } from "../../workspace/moved-tabs";
+import { isSpecialPath, makeDeckPath, parseDeckPath } from "../../workspace/tab-paths";
+import type { Workspace } from "../../workspace/workspace";
+import type { Opening } from "../actions/opening";
+import type { StudyNotes } from "../study/study-notes";
 
 interface PresentingDeps {
   backEnd: Pick<Api["study"], "readFiles">;
@@ -144,8 +144,8 @@ export function createPresenting(deps: PresentingDeps) {
       const text = note.text.toString();
       const name = noteName(path) || "Untitled";
       const [{ parseSlides }, { saveSlides }] = await Promise.all([
-        import("../slides/slides"),
-        import("../slides/save-slides"),
+        import("../../slides/slides"),
+        import("../../slides/save-slides"),
       ]);
       await saveSlides(parseSlides(text, name), name, "App.exportActiveNoteAsPptx");
     },

@@ -1,5 +1,5 @@
-import type { Api } from "../../shared/bridge-contract";
-import { Store } from "../stores/store";
+import type { Api } from "../../../shared/bridge-contract";
+import { Store } from "../../stores/store";
 
 /** The version of the program that has been downloaded and waits for the next start. */
 export const downloadedVersion = new Store<string | null>(null);

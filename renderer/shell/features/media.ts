@@ -1,17 +1,17 @@
-import { pageAddress } from "../../shared/attachment-url";
-import type { Api } from "../../shared/bridge-contract";
-import { holdEmbedPlace } from "../editor/media/embed-places";
-import type { NoteMedia } from "../editor/media/note-media";
-import { createAttachments } from "../media/attachments";
-import { classifyEmbed, resolveAttachmentUrl } from "../media/embeds";
-import { learnPictureSize } from "../media/picture-sizes";
-import { keepLeftRecordings } from "../media/recording/left-recordings";
-import { NoteRecorder, type NoteRecorderDeps } from "../media/recording/note-recorder";
-import { createTranscriber, type TranscriberDeps } from "../media/transcripts/transcriber";
-import type { OpenNotes } from "../notes/open-notes";
-import { currentSettings } from "../stores/settings";
-import type { Workspace } from "../workspace/workspace";
-import type { Study } from "./study/study";
+import { pageAddress } from "../../../shared/attachment-url";
+import type { Api } from "../../../shared/bridge-contract";
+import { holdEmbedPlace } from "../../editor/media/embed-places";
+import type { NoteMedia } from "../../editor/media/note-media";
+import { createAttachments } from "../../media/attachments";
+import { classifyEmbed, resolveAttachmentUrl } from "../../media/embeds";
+import { learnPictureSize } from "../../media/picture-sizes";
+import { keepLeftRecordings } from "../../media/recording/left-recordings";
+import { NoteRecorder, type NoteRecorderDeps } from "../../media/recording/note-recorder";
+import { createTranscriber, type TranscriberDeps } from "../../media/transcripts/transcriber";
+import type { OpenNotes } from "../../notes/open-notes";
+import { currentSettings } from "../../stores/settings";
+import type { Workspace } from "../../workspace/workspace";
+import type { Study } from "../study/study";
 
 interface MediaDeps extends Pick<TranscriberDeps, "whisper" | "askForModel" | "onWritten"> {
   backEnd: Api["study"];

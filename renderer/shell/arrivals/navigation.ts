@@ -1,11 +1,11 @@
-import type { NavigateTarget } from "../../shared/app";
-import type { Api } from "../../shared/bridge-contract";
-import { isWithin } from "../../shared/paths";
-import type { OpenNotes } from "../notes/open-notes";
-import type { createChapters } from "./actions/chapters";
-import type { Opening } from "./actions/opening";
-import type { FileOrderKeeper } from "./file-order/file-order-keeper";
-import type { Study } from "./study/study";
+import type { NavigateTarget } from "../../../shared/app";
+import type { Api } from "../../../shared/bridge-contract";
+import { isWithin } from "../../../shared/paths";
+import type { OpenNotes } from "../../notes/open-notes";
+import type { createChapters } from "../actions/chapters";
+import type { Opening } from "../actions/opening";
+import type { FileOrderKeeper } from "../study/file-order-keeper";
+import type { Study } from "../study/study";
 
 export interface NavigationDeps {
   backEnd: Pick<Api["study"], "onNavigate" | "onFileMoved">;

@@ -1,26 +1,26 @@
 import { useSyncExternalStore } from "react";
-import type { BibleBook, TranslationInfo } from "../../shared/bible/records";
-import type { Api } from "../../shared/bridge-contract";
-import { basename } from "../../shared/paths";
-import type { AiPanelProps } from "../assistant/AiPanel";
-import { createNoteAppender } from "../assistant/append-to-note";
-import { Chat } from "../assistant/chat";
-import { LocalEngineStore } from "../assistant/local-engine";
-import { readChosenModel } from "../assistant/models";
-import { createNoteInsertionService } from "../assistant/note-insertion";
-import type { NoteViews } from "../note-pane/note-views";
-import type { OpenNotes } from "../notes/open-notes";
-import { currentSettings } from "../stores/settings";
-import { Store, useStore } from "../stores/store";
-import { copyToClipboard } from "../ui/clipboard";
-import { loadLate } from "../ui/load-late";
-import { isGraphPath, isSpecialPath } from "../workspace/tab-paths";
-import type { Workspace } from "../workspace/workspace";
-import type { Commands } from "./commands/commands";
-import { chooseRightSidebar } from "./layout/columns";
-import { rightSidebarMode } from "./layout/right-sidebar-mode";
-import type { Study } from "./study/study";
-import type { StudyNotes } from "./study/study-notes";
+import type { BibleBook, TranslationInfo } from "../../../shared/bible/records";
+import type { Api } from "../../../shared/bridge-contract";
+import { basename } from "../../../shared/paths";
+import type { AiPanelProps } from "../../assistant/AiPanel";
+import { createNoteAppender } from "../../assistant/append-to-note";
+import { Chat } from "../../assistant/chat";
+import { LocalEngineStore } from "../../assistant/local-engine";
+import { readChosenModel } from "../../assistant/models";
+import { createNoteInsertionService } from "../../assistant/note-insertion";
+import type { NoteViews } from "../../note-pane/note-views";
+import type { OpenNotes } from "../../notes/open-notes";
+import { currentSettings } from "../../stores/settings";
+import { Store, useStore } from "../../stores/store";
+import { copyToClipboard } from "../../ui/clipboard";
+import { loadLate } from "../../ui/load-late";
+import { isGraphPath, isSpecialPath } from "../../workspace/tab-paths";
+import type { Workspace } from "../../workspace/workspace";
+import type { Commands } from "../commands/commands";
+import { chooseRightSidebar } from "../layout/columns";
+import { rightSidebarMode } from "../layout/right-sidebar-mode";
+import type { Study } from "../study/study";
+import type { StudyNotes } from "../study/study-notes";
 
 interface AssistantDeps {
   backEnd: Pick<Api, "ai" | "bible" | "llama" | "study">;
@@ -118,7 +118,7 @@ export function createAssistant(deps: AssistantDeps) {
   };
 }
 
-const AiPanel = loadLate(() => import("../assistant/AiPanel").then((module) => module.AiPanel));
+const AiPanel = loadLate(() => import("../../assistant/AiPanel").then((module) => module.AiPanel));
 
 interface AssistantSidebarProps
   extends Pick<AssistantDeps, "workspace" | "books" | "commands">,

@@ -1,14 +1,14 @@
-import { Store, useStore } from "../stores/store";
-import { hasCompletedOnboarding } from "../tour/onboarding";
-import type { TourStepId } from "../tour/tour-steps";
-import { loadLate } from "../ui/load-late";
-import { whenUncovered } from "../ui/top-layer";
-import type { Workspace } from "../workspace/workspace";
-import type { Opening } from "./actions/opening";
-import { type RightSidebarMode, rightSidebarMode } from "./layout/right-sidebar-mode";
+import { Store, useStore } from "../../stores/store";
+import { hasCompletedOnboarding } from "../../tour/onboarding";
+import type { TourStepId } from "../../tour/tour-steps";
+import { loadLate } from "../../ui/load-late";
+import { whenUncovered } from "../../ui/top-layer";
+import type { Workspace } from "../../workspace/workspace";
+import type { Opening } from "../actions/opening";
+import { type RightSidebarMode, rightSidebarMode } from "../layout/right-sidebar-mode";
 
 const OnboardingTour = loadLate(() =>
-  import("../tour/OnboardingTour").then((module) => module.OnboardingTour),
+  import("../../tour/OnboardingTour").then((module) => module.OnboardingTour),
 );
 /** The study is looked at first. */
 const DELAY_MS = 500;

@@ -1,9 +1,9 @@
-import type { Api } from "../../shared/bridge-contract";
-import { basename, isCanvasName, joinPath, stripDisplayExt } from "../../shared/paths";
-import type { LastWords } from "../../shared/recovery";
-import { dismissToast, pushToast, subscribeToasts, tryWithToast } from "../ui/toasts";
-import type { Opening } from "./actions/opening";
-import type { Study } from "./study/study";
+import type { Api } from "../../../shared/bridge-contract";
+import { basename, isCanvasName, joinPath, stripDisplayExt } from "../../../shared/paths";
+import type { LastWords } from "../../../shared/recovery";
+import { dismissToast, pushToast, subscribeToasts, tryWithToast } from "../../ui/toasts";
+import type { Opening } from "../actions/opening";
+import type { Study } from "../study/study";
 
 interface LastWordsOffersDeps {
   backEnd: Pick<

@@ -1,6 +1,6 @@
-import type { TabPath } from "../../shared/workspace";
-import type { OpenCanvases } from "../canvas/open-canvases";
-import type { OpenNotes } from "../notes/open-notes";
+import type { TabPath } from "../../../shared/workspace";
+import type { OpenCanvases } from "../../canvas/open-canvases";
+import type { OpenNotes } from "../../notes/open-notes";
 
 /**
  * The open notes and canvases behind one face: whoever closes tabs, renames files or hears of changes

@@ -1,17 +1,17 @@
-import type { BibleBook } from "../../shared/bible/records";
-import type { LinkIndex } from "../../shared/links/records";
-import type { NoteViews } from "../note-pane/note-views";
-import { makeTopicVerseCollector } from "../notes/topic-verses";
-import { parseHighlights, type VerseHighlightMap } from "../scripture/highlights";
-import { listInsertTargetLabels } from "../scripture/insert-target";
-import { forgetClosedTabs } from "../scripture/reading-places";
-import type { Scripture } from "../scripture/scripture";
-import type { Store } from "../stores/store";
-import type { Workspace } from "../workspace/workspace";
-import type { Recents } from "./study/recents";
-import type { Study } from "./study/study";
-import { highlightsKey } from "./study/study-items";
-import type { StudyNotes } from "./study/study-notes";
+import type { BibleBook } from "../../../shared/bible/records";
+import type { LinkIndex } from "../../../shared/links/records";
+import type { NoteViews } from "../../note-pane/note-views";
+import { makeTopicVerseCollector } from "../../notes/topic-verses";
+import { parseHighlights, type VerseHighlightMap } from "../../scripture/highlights";
+import { listInsertTargetLabels } from "../../scripture/insert-target";
+import { forgetClosedTabs } from "../../scripture/reading-places";
+import type { Scripture } from "../../scripture/scripture";
+import type { Store } from "../../stores/store";
+import type { Workspace } from "../../workspace/workspace";
+import type { Recents } from "../study/recents";
+import type { Study } from "../study/study";
+import { highlightsKey } from "../study/study-items";
+import type { StudyNotes } from "../study/study-notes";
 
 interface ScriptureStateDeps {
   scripture: Scripture;

@@ -1,21 +1,21 @@
-import type { BibleBook } from "../../shared/bible/records";
-import type { Api } from "../../shared/bridge-contract";
-import type { LinkIndex } from "../../shared/links/records";
-import type { NoteViews } from "../note-pane/note-views";
-import { Scripture } from "../scripture/scripture";
-import type { ScriptureInputs } from "../scripture/scripture-inputs";
-import { BibleSearch } from "../scripture/search/bible-search";
-import type { Store } from "../stores/store";
-import { copyToClipboard } from "../ui/clipboard";
-import type { Workspace } from "../workspace/workspace";
-import type { createChapters } from "./actions/chapters";
-import type { Opening } from "./actions/opening";
-import { createVerses } from "./actions/verses";
-import { followLastEditorGroup } from "./last-editor-group";
+import type { BibleBook } from "../../../shared/bible/records";
+import type { Api } from "../../../shared/bridge-contract";
+import type { LinkIndex } from "../../../shared/links/records";
+import type { NoteViews } from "../../note-pane/note-views";
+import { Scripture } from "../../scripture/scripture";
+import type { ScriptureInputs } from "../../scripture/scripture-inputs";
+import { BibleSearch } from "../../scripture/search/bible-search";
+import type { Store } from "../../stores/store";
+import { copyToClipboard } from "../../ui/clipboard";
+import type { Workspace } from "../../workspace/workspace";
+import type { createChapters } from "../actions/chapters";
+import type { Opening } from "../actions/opening";
+import { createVerses } from "../actions/verses";
+import { followLastEditorGroup } from "../study/last-editor-group";
+import type { Recents } from "../study/recents";
+import type { Study } from "../study/study";
+import type { StudyNotes } from "../study/study-notes";
 import { followForScripture } from "./scripture-state";
-import type { Recents } from "./study/recents";
-import type { Study } from "./study/study";
-import type { StudyNotes } from "./study/study-notes";
 
 interface ScriptureDeps {
   backEnd: Pick<Api, "bible" | "study">;

@@ -1,6 +1,6 @@
-import { Store } from "../stores/store";
-import { isSpecialPath } from "../workspace/tab-paths";
-import type { Workspace } from "../workspace/workspace";
+import { Store } from "../../stores/store";
+import { isSpecialPath } from "../../workspace/tab-paths";
+import type { Workspace } from "../../workspace/workspace";
 
 /** The group that was focused last while it showed a note; `null` until there is one. */
 export function followLastEditorGroup(workspace: Workspace): Store<string | null> {

@@ -1,16 +1,16 @@
-import type { Api } from "../../shared/bridge-contract";
-import { flattenStudyFiles } from "../../shared/links/note-index";
-import type { Dialogs } from "../dialogs/dialogs";
-import type { NoteActions } from "../editor/note-actions";
-import type { NoteViews } from "../note-pane/note-views";
-import type { OpenNotes } from "../notes/open-notes";
-import { pushToast } from "../ui/toasts";
-import { isSpecialPath } from "../workspace/tab-paths";
-import type { Workspace } from "../workspace/workspace";
-import { createComposer } from "./actions/composer";
-import type { Opening } from "./actions/opening";
-import type { Study } from "./study/study";
-import type { StudyNotes } from "./study/study-notes";
+import type { Api } from "../../../shared/bridge-contract";
+import { flattenStudyFiles } from "../../../shared/links/note-index";
+import type { Dialogs } from "../../dialogs/dialogs";
+import type { NoteActions } from "../../editor/note-actions";
+import type { NoteViews } from "../../note-pane/note-views";
+import type { OpenNotes } from "../../notes/open-notes";
+import { pushToast } from "../../ui/toasts";
+import { isSpecialPath } from "../../workspace/tab-paths";
+import type { Workspace } from "../../workspace/workspace";
+import { createComposer } from "../actions/composer";
+import type { Opening } from "../actions/opening";
+import type { Study } from "../study/study";
+import type { StudyNotes } from "../study/study-notes";
 
 interface ComposerServices {
   backEnd: Pick<Api["study"], "readFile" | "writeFile" | "createNoteAtPath">;
