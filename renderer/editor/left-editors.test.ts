@@ -12,7 +12,7 @@ const EMBED = "![[a.png]]";
 /** A note whose editor has gone, with the caret at a place. */
 function leaveNote(text: string, anchor: number): OpenNote {
   const note = new OpenNote("/study/Note.md", {
-    onReport: (note, changes, report) => note.takeReport(changes, report),
+    onTyped() {},
     onLeave() {},
   });
   note.text = Text.of(text.split("\n"));
