@@ -232,7 +232,7 @@ export async function openFoundFile(path: string): Promise<void> {
   await opening.handleOpenFile(path);
 }
 
-export const bible = createScripture({
+export const scripture = createScripture({
   backEnd: api,
   workspace,
   study,
@@ -254,7 +254,7 @@ export const graph = createGraph({
   studyNotes,
   notes,
   linkIndex,
-  scripture: bible.inputs.state,
+  scripture: scripture.inputs.state,
   opening,
   chapters,
   dialogs,
