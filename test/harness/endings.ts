@@ -4,12 +4,15 @@ const endings: (() => unknown)[] = [];
 
 if (process.env.VITEST) afterAll(endEverything);
 
+/** What a test starts ends with it, or with all tests of the file. */
+export type Lifetime = "test" | "file";
+
 /**
  * Runs `end` when the running test is over, passed or failed. What is started outside a test, as in
  * `beforeAll`, ends with the file.
  */
-export function endAfterwards(end: () => unknown): void {
-  if (process.env.VITEST && TestRunner.getCurrentTest()) {
+export function endAfterwards(end: () => unknown, lifetime: Lifetime = "test"): void {
+  if (lifetime === "test" && process.env.VITEST && TestRunner.getCurrentTest()) {
     onTestFinished(async () => {
       await end();
     });

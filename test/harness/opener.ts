@@ -1,5 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { delimiter, join } from "node:path";
+import type { Lifetime } from "./endings";
 import { makeTemporaryFolder } from "./temporary-folder";
 
 /** Stands in for the system's opener: it writes down what it should open, and opens nothing. */
@@ -10,8 +11,8 @@ export interface Opener {
   opened(): Promise<string[]>;
 }
 
-export async function makeOpener(): Promise<Opener> {
-  const folder = await makeTemporaryFolder();
+export async function makeOpener(lifetime?: Lifetime): Promise<Opener> {
+  const folder = await makeTemporaryFolder(lifetime);
   const list = join(folder, "opened");
   const script = `#!/bin/sh\nfor last; do :; done\necho "$last" >> "${list}"\n`;
   // The opener of Linux asks `run-mailcap` about files; macOS has its own, `open`.

@@ -3,10 +3,11 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium, type Page } from "playwright-core";
+import { onTestFinished } from "vitest";
 import { FINISHED_TOUR } from "../../renderer/tour/onboarding";
 import { currentBuild } from "../../scripts/builds.mjs";
 import { PROJECT } from "../../scripts/project.mjs";
-import { endAfterwards } from "./endings";
+import { endAfterwards, type Lifetime } from "./endings";
 import { makeOpener } from "./opener";
 import { makeTemporaryFolder } from "./temporary-folder";
 
@@ -36,6 +37,8 @@ interface ProgramOptions {
   isNewcomers?: boolean;
   /** What starts the program, where it matters: as a rule the newest build is run as it stands. */
   command?: string[];
+  /** When it ends, and its new folders go: with the running test, as a rule. */
+  lifetime?: Lifetime;
 }
 
 interface ProgramFolders {
@@ -67,12 +70,52 @@ interface ProgramWithWindow extends RunningProgram {
   closeWindow(): Promise<number | null>;
 }
 
+let shared: Promise<ProgramWithWindow> | null = null;
+
+/**
+ * One program for all tests of a file, as each start keeps a core busy for seconds. A test finds it as
+ * it was at first, but for changed settings, and gets a new one when the last test has failed or ended
+ * it. Put studies into its documents folder: they must still be there when the window leaves them.
+ */
+export async function shareProgram(): Promise<ProgramWithWindow> {
+  shared ??= startProgram({ lifetime: "file" });
+  const program = await shared.catch((error) => {
+    shared = null;
+    throw error;
+  });
+  const { page } = program;
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === "pass" && (await renewPage(page, size))) return;
+    shared = null;
+    await program.stop();
+  });
+  return program;
+}
+
+/** Leaves the study and forgets it. Returns `false` when the page has gone. */
+async function renewPage(page: Page, size: { width: number; height: number }): Promise<boolean> {
+  try {
+    await page.unrouteAll({ behavior: "ignoreErrors" });
+    await page.setViewportSize(size);
+    await page.evaluate(async () => {
+      localStorage.clear();
+      await window.api.recents.write([]);
+    });
+    await finishTour(page);
+    await page.reload();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Starts the built program and hands back its window's page. It ends with the test. */
 export async function startProgram(options: ProgramOptions = {}): Promise<ProgramWithWindow> {
-  const folders = options.folders ?? (await makeFolders());
+  const folders = options.folders ?? (await makeFolders(options.lifetime));
   const portFile = join(folders.userData, "window", "DevToolsActivePort");
   await rm(portFile, { force: true }); // an earlier start's
-  const opener = await makeOpener();
+  const opener = await makeOpener(options.lifetime);
   const program = await runProgram({
     ...options,
     folders,
@@ -113,7 +156,7 @@ export async function finishTour(page: Page): Promise<void> {
 
 /** Starts the built program without looking for its window, as for a second launch. */
 export async function runProgram(options: ProgramOptions = {}): Promise<RunningProgram> {
-  const folders = options.folders ?? (await makeFolders());
+  const folders = options.folders ?? (await makeFolders(options.lifetime));
   const [command = "", ...args] = [
     ...(options.command ?? newestBuild()),
     ...(options.isPersonsOwn
@@ -137,7 +180,7 @@ export async function runProgram(options: ProgramOptions = {}): Promise<RunningP
     child.kill("SIGSTOP");
     return () => void child.kill("SIGCONT");
   };
-  endAfterwards(() => stop());
+  endAfterwards(() => stop(), options.lifetime);
   return { folders, output: () => output, ended, processId: child.pid ?? Number.NaN, hold, stop };
 }
 
@@ -147,8 +190,8 @@ function newestBuild(): string[] {
   return [process.execPath, join(PROJECT, "scripts/launch-build.mjs"), build.folder];
 }
 
-async function makeFolders(): Promise<ProgramFolders> {
-  const home = await makeTemporaryFolder();
+async function makeFolders(lifetime?: Lifetime): Promise<ProgramFolders> {
+  const home = await makeTemporaryFolder(lifetime);
   return { home, userData: join(home, "user data"), documents: join(home, "Documents") };
 }
 

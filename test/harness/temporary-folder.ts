@@ -1,14 +1,12 @@
 import { mkdtemp, realpath, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { endAfterwards, endAtLast } from "./endings";
+import { endAfterwards, type Lifetime } from "./endings";
 
 /** An empty folder that goes when the test is over, or with all tests of the file. */
-export async function makeTemporaryFolder(lifetime: "test" | "file" = "test"): Promise<string> {
+export async function makeTemporaryFolder(lifetime: Lifetime = "test"): Promise<string> {
   // The real path, as macOS has its temporary folder behind a link.
   const folder = await mkdtemp(join(await realpath(tmpdir()), "quillmarsh-test-"));
-  const remove = () => rm(folder, { recursive: true, force: true, maxRetries: 5 });
-  if (lifetime === "test") endAfterwards(remove);
-  else endAtLast(remove);
+  endAfterwards(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }), lifetime);
   return folder;
 }

@@ -1,20 +1,22 @@
-import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { emptyWorkspace } from "../../shared/saved-layout";
 import { emptyTabGroup } from "../../shared/workspace";
 import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
-import { makeTemporaryFolder } from "../harness/temporary-folder";
+import { shareProgram } from "../harness/program";
 
 /** The machine may be busy. */
 const PATIENTLY = { timeout: 20_000 };
 
 /** The program with a study of one note, "Ruth", in one or two panes; with 0, one pane is empty. */
 async function openRuth(text: string, { panes = 1 } = {}) {
-  const study = join(await makeTemporaryFolder(), "Study");
+  const program = await shareProgram();
+  const { page, folders } = program;
+  await mkdir(folders.documents, { recursive: true });
+  const study = await mkdtemp(join(folders.documents, "Study "));
   const path = join(study, "Ruth.md");
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
+  await mkdir(join(study, ".quillmarsh"));
   await writeFile(path, text);
   const showRuth = () => ({ ...emptyTabGroup(), tabs: [path], activeTab: path });
   const root =
@@ -32,8 +34,6 @@ async function openRuth(text: string, { panes = 1 } = {}) {
   const layout = JSON.stringify({ ...emptyWorkspace(), root });
   await writeFile(join(study, ".quillmarsh/workspace.json"), layout);
 
-  const program = await startProgram();
-  const { page } = program;
   await page.getByRole("button", { name: "Open an existing folder" }).click();
   await chooseInDialog(page, study);
   const editor = page.getByRole("textbox", { name: "Note text" });
