@@ -1,7 +1,7 @@
 import { type RefObject, useRef, useState } from "react";
 import type { LlamaModelsState } from "../../shared/llama";
 import type { AppSettings } from "../../shared/settings";
-import { returnFocus, useDismiss } from "../scripture/use-dismiss";
+import { returnFocus, useDismiss } from "../scripture/useDismiss";
 import {
   buildPickerOptions,
   type ChosenModel,

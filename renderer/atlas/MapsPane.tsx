@@ -14,7 +14,7 @@ import styles from "./MapsPane.module.css";
 import { MapCamera } from "./map-camera";
 import { PinLayer } from "./PinLayer";
 import type { Place } from "./places";
-import { useActiveAtlas } from "./use-active-atlas";
+import { useActiveAtlas } from "./useActiveAtlas";
 import { ZoomPill } from "./ZoomPill";
 
 const NONE: ReadonlySet<string> = new Set();

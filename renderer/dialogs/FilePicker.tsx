@@ -4,7 +4,7 @@ import { KeyHints } from "./KeyHints";
 import { Modal } from "./Modal";
 import { PickerField } from "./PickerField";
 import { PickerList } from "./PickerList";
-import { useFuzzyListNav } from "./use-fuzzy-list-nav";
+import { useFuzzyListNav } from "./useFuzzyListNav";
 
 const ROW_HEIGHT = 52;
 

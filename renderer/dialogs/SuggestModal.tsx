@@ -4,7 +4,7 @@ import { Modal } from "./Modal";
 import { PickerField } from "./PickerField";
 import { PickerList } from "./PickerList";
 import styles from "./SuggestModal.module.css";
-import { useFuzzyListNav } from "./use-fuzzy-list-nav";
+import { useFuzzyListNav } from "./useFuzzyListNav";
 
 const ROW_HEIGHT = 56;
 

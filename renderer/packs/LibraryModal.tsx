@@ -15,7 +15,7 @@ import styles from "./LibraryModal.module.css";
 import { type Notice, NoticeStrip } from "./NoticeStrip";
 import { InstalledRow, PackRow } from "./PackRow";
 import { countKinds, filterPacks, KIND_LABEL, type ShownPack } from "./shown-packs";
-import { usePackLibrary } from "./use-pack-library";
+import { usePackLibrary } from "./usePackLibrary";
 
 /** When the last row has risen. */
 const ARRIVAL_MS = 500;

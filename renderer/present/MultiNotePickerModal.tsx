@@ -4,7 +4,7 @@ import type { StudyTreeNode } from "../../shared/study";
 import { folderOf, prepareEntries, type RankedEntry, rankEntries } from "../dialogs/fuzzy-match";
 import { PickerField } from "../dialogs/PickerField";
 import { PickerList } from "../dialogs/PickerList";
-import { useFuzzyListNav } from "../dialogs/use-fuzzy-list-nav";
+import { useFuzzyListNav } from "../dialogs/useFuzzyListNav";
 import { toRoman } from "../ui/roman";
 import styles from "./MultiNotePickerModal.module.css";
 import { PresentFrame } from "./PresentFrame";

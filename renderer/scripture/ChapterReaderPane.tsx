@@ -9,9 +9,9 @@ import { BibleSearchResults } from "./search/BibleSearchResults";
 import { SearchInputField } from "./search/SearchInputField";
 import type { BibleSearchIndex, BibleSearchResult } from "./search/search-index";
 import { TranslationPicker } from "./TranslationPicker";
-import { useTabQuery } from "./use-tab-query";
-import { useTranslation } from "./use-translation";
-import { translationLabelOf, useVerses } from "./use-verses";
+import { useTabQuery } from "./useTabQuery";
+import { useTranslation } from "./useTranslation";
+import { translationLabelOf, useVerses } from "./useVerses";
 import { VersesOrMessage } from "./VersesOrMessage";
 import type { VerseActions } from "./verse-actions";
 

@@ -5,7 +5,7 @@ import { KEPT_ABOVE_PAGE } from "../ui/above-page";
 import { CheckIcon, ChevronDownIcon } from "./icons";
 import { placeBelowButton } from "./placement";
 import styles from "./TranslationPicker.module.css";
-import { returnFocus, useDismiss } from "./use-dismiss";
+import { returnFocus, useDismiss } from "./useDismiss";
 
 interface TranslationPickerProps {
   /** Those that can be read. */

@@ -5,8 +5,8 @@ import { bibleRefToPath } from "../workspace/tab-paths";
 import { keepReadingPlace, nameTab, useReadingPlace } from "./reading-places";
 import { ScripturePane, ScriptureText } from "./ScripturePane";
 import { TranslationPicker } from "./TranslationPicker";
-import { useTranslation } from "./use-translation";
-import { translationLabelOf, useVerses } from "./use-verses";
+import { useTranslation } from "./useTranslation";
+import { translationLabelOf, useVerses } from "./useVerses";
 import styles from "./VerseDetailPane.module.css";
 import { VersesOrMessage } from "./VersesOrMessage";
 

@@ -10,7 +10,7 @@ import { createPortal } from "react-dom";
 import type { VerseMention } from "../notes/verse-backlinks";
 import { isPageCovered, KEPT_ABOVE_PAGE } from "../ui/above-page";
 import { placeBesideBadge } from "./placement";
-import { returnFocus, useDismiss } from "./use-dismiss";
+import { returnFocus, useDismiss } from "./useDismiss";
 import styles from "./VerseMarginDot.module.css";
 
 interface VerseMarginDotProps {

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { BibleVerse } from "../../shared/bible/records";
-import type { VerseReading } from "./use-verses";
+import type { VerseReading } from "./useVerses";
 import styles from "./VersesOrMessage.module.css";
 
 interface VersesOrMessageProps {

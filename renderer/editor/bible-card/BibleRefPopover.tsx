@@ -13,7 +13,7 @@ import { formatVerseSpec } from "../../../shared/bible/verse-texts";
 import { type LexiconEntry, padStrongId } from "../../../shared/lexicon";
 import { CheckIcon, CopyIcon } from "../../scripture/icons";
 import { TranslationPicker } from "../../scripture/TranslationPicker";
-import { returnFocus } from "../../scripture/use-dismiss";
+import { returnFocus } from "../../scripture/useDismiss";
 import { KEPT_ABOVE_PAGE } from "../../ui/above-page";
 import { copyToClipboard } from "../../ui/clipboard";
 import { IconButton } from "../../ui/icons";
@@ -21,7 +21,7 @@ import styles from "./BibleRefPopover.module.css";
 import { computePosition, POPOVER_WIDTH } from "./placement";
 import type { CardAnchor } from "./reference-card";
 import { type StrongTooltip, StrongTooltipPortal } from "./StrongTooltipPortal";
-import { useLexicon, useTranslations } from "./use-card-lists";
+import { useLexicon, useTranslations } from "./useCardLists";
 import { VerseBody } from "./VerseBody";
 
 const COPIED_MS = 1600;

@@ -1,7 +1,7 @@
 import { memo, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { defaultFilter, rankItems } from "../../dialogs/default-filter";
-import { useFuzzyListNav } from "../../dialogs/use-fuzzy-list-nav";
+import { useFuzzyListNav } from "../../dialogs/useFuzzyListNav";
 import type { AppCommand } from "../../ui/app-command";
 import { useTopLayer } from "../../ui/top-layer";
 import { iconForCommandId } from "./glyphs";
