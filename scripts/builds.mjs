@@ -28,7 +28,8 @@ const REPLACED_BUILD_LIFE_MS = 24 * 60 * 60 * 1000;
 
 const SOURCE_FOLDERS = ["shared", "main", "bridge", "renderer", "resources", "data", "scripts"];
 const SOURCE_FILES = ["package.json", "package-lock.json"];
-const TEST_RE = /\.test\.[a-z]+$/;
+/** Tests, and what only they show. */
+const TEST_RE = /\.(test|stage)\.[a-z]+$/;
 
 /**
  * The newest build in the given folder; `null` before the first one.

@@ -11,14 +11,18 @@ async function openPanel() {
   settings.ai.defaultProvider = "openai";
   settings.ai.providers.openai = { enabled: true, defaultModel: "shepherd", credentials };
   const asked: ChatRequest[] = [];
-  const { page, broadcast } = await mountComponent(() => import("./AiPanelStage"), "AiPanelStage", {
-    props: { books: BOOKS },
-    size: { width: 384, height: 500 },
-    api: {
-      settings: { read: async () => settings },
-      ai: { chat: async (request) => void asked.push(request) },
+  const { page, broadcast } = await mountComponent(
+    () => import("./AiPanel.stage"),
+    "AiPanelStage",
+    {
+      props: { books: BOOKS },
+      size: { width: 384, height: 500 },
+      api: {
+        settings: { read: async () => settings },
+        ai: { chat: async (request) => void asked.push(request) },
+      },
     },
-  });
+  );
   const hear = (event: Partial<AiChatEvent>) =>
     broadcast("ai:event", {
       ...event,

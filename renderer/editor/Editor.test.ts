@@ -3,10 +3,10 @@ import { expect, test } from "vitest";
 import { BOOKS } from "../../shared/bible/books";
 import { mountComponent } from "../../test/harness/component";
 
-type StageProps = Parameters<typeof import("./EditorStage")["EditorStage"]>[0];
+type StageProps = Parameters<typeof import("./Editor.stage")["EditorStage"]>[0];
 
 async function openEditor(props: StageProps, listBooks = async () => Array.from(BOOKS)) {
-  const mounted = await mountComponent(() => import("./EditorStage"), "EditorStage", {
+  const mounted = await mountComponent(() => import("./Editor.stage"), "EditorStage", {
     props,
     api: { bible: { listBooks } },
   });

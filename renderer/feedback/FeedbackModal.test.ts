@@ -20,7 +20,7 @@ async function openFeedback(answer: Answer | null | Promise<Answer | null>) {
   const closings: true[] = [];
   const props = { open: true, onClose: () => void closings.push(true) };
   const { page, setProps } = await mountComponent(
-    () => import("./FeedbackStage"),
+    () => import("./Feedback.stage"),
     "FeedbackStage",
     {
       props,

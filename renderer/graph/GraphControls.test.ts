@@ -9,7 +9,7 @@ async function mountControls(changes: Partial<GraphControlSettings> = {}) {
     value = next;
   };
   const { page } = await mountComponent(
-    () => import("./GraphControlsStage"),
+    () => import("./GraphControls.stage"),
     "GraphControlsStage",
     { props: { value, onChange }, size: { width: 416, height: 900 } },
   );

@@ -3,14 +3,14 @@ import { expect, test } from "vitest";
 import { defaultSettings } from "../../shared/settings";
 import { playBible } from "../../test/harness/bible";
 import { mountComponent } from "../../test/harness/component";
-import type { ScriptureStage } from "./ScriptureStage";
+import type { ScriptureStage } from "./Scripture.stage";
 
 type StageProps = Parameters<typeof ScriptureStage>[0];
 
 /** John 3 unless the test names other pages, and what was asked of the window. */
 async function openReader(props: Partial<StageProps> = {}, bible = playBible()) {
   const asked: string[] = [];
-  const { page } = await mountComponent(() => import("./ScriptureStage"), "ScriptureStage", {
+  const { page } = await mountComponent(() => import("./Scripture.stage"), "ScriptureStage", {
     size: { width: 1100, height: 700 },
     props: {
       places: [{ book: "John", chapter: 3 }],

@@ -34,7 +34,7 @@ async function openPane(name: string, missing?: string) {
       return read();
     };
   };
-  const load = () => import("./SettingsStage");
+  const load = () => import("./Settings.stage");
   const { page, broadcast } = await mountComponent(load, "SettingsStage", {
     size: { width: 1280, height: 820 },
     api: {

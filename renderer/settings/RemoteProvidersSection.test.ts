@@ -24,7 +24,7 @@ async function openProviders(providers: AppSettings["ai"]["providers"] = {}, has
     const providers = { ...backEnd.file.ai.providers, [provider]: { ...entry, credentials } };
     backEnd.file = { ...backEnd.file, ai: { ...backEnd.file.ai, providers } };
   };
-  const { page } = await mountComponent(() => import("./SettingsStage"), "SettingsStage", {
+  const { page } = await mountComponent(() => import("./Settings.stage"), "SettingsStage", {
     size: { width: 900, height: 820 },
     api: {
       settings: {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { mountComponent } from "../../test/harness/component";
 
 async function mountBrokenWindow() {
-  const { page } = await mountComponent(() => import("./ErrorStage"), "ErrorStage");
+  const { page } = await mountComponent(() => import("./Error.stage"), "ErrorStage");
   await page.getByRole("button", { name: "Open a note" }).dblclick();
   await page.getByRole("alert").waitFor();
   return page;

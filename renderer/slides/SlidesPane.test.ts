@@ -12,7 +12,7 @@ test("the keys lead through all shows, and leave alone what is meant for others"
     deck: makeDeck("d1", "Amos"),
     readNotes: async (paths: string[]) => paths.map((path) => ({ path, content: "# A\n# B" })),
   };
-  const { page, setProps } = await mountComponent(() => import("./SlidesStage"), "SlidesStage", {
+  const { page, setProps } = await mountComponent(() => import("./Slides.stage"), "SlidesStage", {
     props,
   });
   const keys = page.keyboard;
@@ -51,7 +51,7 @@ test("a late answer for another deck neither shows nor ends the waiting", async 
     new Promise<{ path: string; content: string }[]>((resolve) => {
       answers.set(path, () => resolve([{ path, content: `# Words of ${path}` }]));
     });
-  const { page, setProps } = await mountComponent(() => import("./SlidesStage"), "SlidesStage", {
+  const { page, setProps } = await mountComponent(() => import("./Slides.stage"), "SlidesStage", {
     props: { content: "", deck: makeDeck("d1", "Amos"), readNotes },
   });
   await expect.poll(() => answers.size).toBe(1);

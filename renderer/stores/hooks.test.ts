@@ -10,7 +10,7 @@ async function mountStage(stored: Partial<AppSettings>, theme: "dark" | "light")
   const notes: string[] = [];
   const backEnd = { file: { ...defaultSettings(), ...stored } };
   const props = { isNoteOpen: true, writeNote: async (text: string) => void notes.push(text) };
-  const { page, setProps } = await mountComponent(() => import("./StoreStage"), "StoreStage", {
+  const { page, setProps } = await mountComponent(() => import("./Store.stage"), "StoreStage", {
     props,
     theme,
     api: {

@@ -7,7 +7,7 @@ test("takes the keys from a note, and gives them back", async () => {
     hasTarget: false,
     onSkip: () => void setProps({ ...props, open: false }),
   };
-  const { page, setProps } = await mountComponent(() => import("./TourStage"), "TourStage", {
+  const { page, setProps } = await mountComponent(() => import("./Tour.stage"), "TourStage", {
     props,
   });
   const note = page.getByRole("textbox");
@@ -27,7 +27,7 @@ test("takes the keys from a note, and gives them back", async () => {
 
 test("lights what it explains as soon as that is there", async () => {
   const props = { open: true, hasTarget: false, onSkip() {} };
-  const { page, setProps } = await mountComponent(() => import("./TourStage"), "TourStage", {
+  const { page, setProps } = await mountComponent(() => import("./Tour.stage"), "TourStage", {
     props,
   });
   const card = page.getByRole("dialog");

@@ -6,7 +6,7 @@ const PATIENTLY = { timeout: 10_000 };
 
 async function mountToasts(messages: string[]) {
   let pageClicks = 0;
-  const { page } = await mountComponent(() => import("./ToastStage"), "ToastStage", {
+  const { page } = await mountComponent(() => import("./Toast.stage"), "ToastStage", {
     props: { messages, onPageClick: () => pageClicks++ },
     size: { width: 800, height: 600 },
   });

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { mountComponent } from "../../test/harness/component";
 
 test("icons fit their canvas, and a class replaces the button's look", async () => {
-  const { page } = await mountComponent(() => import("./IconStage"), "IconStage");
+  const { page } = await mountComponent(() => import("./Icon.stage"), "IconStage");
   const button = page.getByRole("button", { name: "Search" });
   expect(await button.boundingBox()).toMatchObject({ width: 36, height: 36 });
   expect(await page.getByRole("button", { name: "Find" }).getAttribute("class")).toBe("own-look");

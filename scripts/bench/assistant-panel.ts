@@ -36,7 +36,7 @@ async function measurePanel(): Promise<number> {
   let conversationId = "";
   process.env.NODE_ENV = "production"; // as the program is built: React takes three times as long else
   const { page, broadcast } = await mountComponent(
-    () => import("../../renderer/assistant/AiPanelStage"),
+    () => import("../../renderer/assistant/AiPanel.stage"),
     "AiPanelStage",
     {
       props: { books: BOOKS },

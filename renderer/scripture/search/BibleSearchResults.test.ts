@@ -7,7 +7,7 @@ import { mountComponent } from "../../../test/harness/component";
 async function openSearch(query: string) {
   const bible = playBible();
   const asked: string[] = [];
-  const { page } = await mountComponent(() => import("../ScriptureStage"), "ScriptureStage", {
+  const { page } = await mountComponent(() => import("../Scripture.stage"), "ScriptureStage", {
     size: { width: 900, height: 700 },
     props: {
       places: [{ book: "John", chapter: 3 }],

@@ -3,7 +3,7 @@ import { mountComponent } from "../../../test/harness/component";
 
 async function mountDialogs({ fileCount = 150 } = {}) {
   const done: string[] = [];
-  const { page } = await mountComponent(() => import("./DialogStage"), "DialogStage", {
+  const { page } = await mountComponent(() => import("./Dialog.stage"), "DialogStage", {
     props: { fileCount, onDone: (what) => void done.push(what) },
   });
   const note = page.getByRole("textbox", { name: "Note" });

@@ -61,7 +61,7 @@ async function mountLayout(options: LayoutOptions = {}) {
     },
   };
   const restarts: true[] = [];
-  const stage = await mountComponent(() => import("./LayoutStage"), "LayoutStage", {
+  const stage = await mountComponent(() => import("./Layout.stage"), "LayoutStage", {
     size: { width, height: 600 },
     props,
     api: {

@@ -35,7 +35,7 @@ const sideBySide = (...children: [PaneNode, PaneNode]): PaneNode => ({
 async function mountWorkspace(root: PaneNode) {
   const notes = Object.fromEntries([..."ABCDEF"].map((name) => [`/${name}.md`, LONG_NOTE]));
   const asked: string[] = [];
-  const { page } = await mountComponent(() => import("./PanesStage"), "PanesStage", {
+  const { page } = await mountComponent(() => import("./Panes.stage"), "PanesStage", {
     props: { root, notes, onAsked: (...request) => asked.push(request.join(" ")) },
     size: { width: 1000, height: 600 },
   });

@@ -6,7 +6,7 @@ const PATIENTLY = { timeout: 10_000 };
 
 async function mountMenus() {
   const chosen: string[] = [];
-  const { page } = await mountComponent(() => import("./MenuStage"), "MenuStage", {
+  const { page } = await mountComponent(() => import("./Menu.stage"), "MenuStage", {
     props: { onChoose: (label) => chosen.push(label) },
     size: { width: 800, height: 600 },
   });

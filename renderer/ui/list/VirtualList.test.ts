@@ -6,7 +6,7 @@ const NAMES = Array.from({ length: 5000 }, (_, i) => `Name ${i}`);
 async function mountList() {
   const opened: string[] = [];
   const onOpen = (name: string) => void opened.push(name);
-  const { page, setProps } = await mountComponent(() => import("./ListStage"), "ListStage", {
+  const { page, setProps } = await mountComponent(() => import("./List.stage"), "ListStage", {
     props: { names: NAMES, onOpen },
   });
   const row = (name: string) => page.getByRole("button", { name, exact: true });

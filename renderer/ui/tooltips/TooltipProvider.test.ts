@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { mountComponent } from "../../../test/harness/component";
 
 async function openPage() {
-  const { page } = await mountComponent(() => import("./TooltipStage"), "TooltipStage");
+  const { page } = await mountComponent(() => import("./Tooltip.stage"), "TooltipStage");
   const tip = page.getByRole("tooltip");
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   return { page, tip, button };
