@@ -9,14 +9,26 @@ const MODIFIERS = ["Mod", "Alt", "Shift"];
 
 /** How a modifier may be written, in lower case. */
 const MODIFIER_NAMES: Record<string, string> = {
-  ...{ mod: "Mod", cmd: "Mod", meta: "Mod", ctrl: "Mod", control: "Mod" },
-  ...{ alt: "Alt", option: "Alt", opt: "Alt" },
+  mod: "Mod",
+  cmd: "Mod",
+  meta: "Mod",
+  ctrl: "Mod",
+  control: "Mod",
+  alt: "Alt",
+  option: "Alt",
+  opt: "Alt",
   shift: "Shift",
 };
 
 const KEY_SIGNS: Record<string, string> = {
-  ...{ ArrowUp: "↑", ArrowDown: "↓", ArrowLeft: "←", ArrowRight: "→" },
-  ...{ Escape: "Esc", Enter: "⏎", Backspace: "⌫", Delete: "Del" },
+  ArrowUp: "↑",
+  ArrowDown: "↓",
+  ArrowLeft: "←",
+  ArrowRight: "→",
+  Escape: "Esc",
+  Enter: "⏎",
+  Backspace: "⌫",
+  Delete: "Del",
 };
 const MAC_SIGNS: Record<string, string> = { ...KEY_SIGNS, Mod: "⌘", Alt: "⌥", Shift: "⇧" };
 const OTHER_SIGNS: Record<string, string> = { ...KEY_SIGNS, Mod: "Ctrl" };

@@ -44,8 +44,10 @@ test.each([
   ["", "palette:open", []],
 ])("%s is shared with all others that have it", (combo, id, conflicts) => {
   const hotkeys = {
-    ...{ "vault:new-note": "Mod+N", "palette:open": "Mod+N" },
-    ...{ another: "Cmd + n", cleared: "" },
+    "vault:new-note": "Mod+N",
+    "palette:open": "Mod+N",
+    another: "Cmd + n",
+    cleared: "",
   };
   expect(findHotkeyConflicts(combo, id, hotkeys)).toEqual(conflicts);
 });

@@ -20,8 +20,11 @@ vi.mock("node:fs/promises", async (load) => {
   const { mkdir, writeFile, rename, rm, rmdir } = disk;
   return {
     ...disk,
-    ...{ mkdir: mortal(mkdir), writeFile: mortal(writeFile), rename: mortal(rename) },
-    ...{ rm: mortal(rm), rmdir: mortal(rmdir) },
+    mkdir: mortal(mkdir),
+    writeFile: mortal(writeFile),
+    rename: mortal(rename),
+    rm: mortal(rm),
+    rmdir: mortal(rmdir),
   };
 });
 

@@ -203,7 +203,10 @@ async function describeInstalled(pack: PackManifest): Promise<InstalledPack> {
   const filePath = packFilePath(pack);
   const { size } = await stat(filePath); // it may have been removed since it came
   return {
-    ...{ id, kind, name, version },
+    id,
+    kind,
+    name,
+    version,
     ...(schema === undefined ? {} : { schema }),
     filePath,
     sizeBytes: size,

@@ -15,7 +15,11 @@ const chat = new Chat({
   backEnd: api.ai,
   getModel: () => readChosenModel(currentSettings(), engine.getState()),
   getSurroundings: () => ({
-    ...{ studyRoot: null, note: null, cursor: null, inGraphView: false, translations: [] },
+    studyRoot: null,
+    note: null,
+    cursor: null,
+    inGraphView: false,
+    translations: [],
     activeTranslation: "kjv",
   }),
   saveTyped: async () => {},

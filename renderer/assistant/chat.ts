@@ -128,7 +128,11 @@ export class Chat extends Store<ChatSnapshot> {
         const { callId, name, args, destructive, preview } = event;
         const awaitingApproval = event.requiresApproval;
         const call: ChatToolCallView = {
-          ...{ callId, name, args, awaitingApproval, destructive },
+          callId,
+          name,
+          args,
+          awaitingApproval,
+          destructive,
           ...(preview !== undefined && { preview }),
         };
         this.#changeReply(({ tools = [] }) => ({ tools: [...tools, call] }));
@@ -166,7 +170,9 @@ export class Chat extends Store<ChatSnapshot> {
     const { inGraphView, studyRoot } = surroundings;
     const mode = classifyAgentMode(text, inGraphView, note !== null);
     const system = buildSystemPrompt({
-      ...{ ...surroundings, previousChatSummary, mode },
+      ...surroundings,
+      previousChatSummary,
+      mode,
       note: note && { path: note.path, text: note.text.toString() },
     });
     const run: Run = { note, release: note?.hold(), isSent: false, isStopped: false };
@@ -179,7 +185,11 @@ export class Chat extends Store<ChatSnapshot> {
     const messages = [system, ...toHistory(earlier), { role: "user" as const, content: text }];
     try {
       await backEnd.chat({
-        ...{ conversationId, provider, messages, mode, maxTokens: MAX_REPLY_TOKENS },
+        conversationId,
+        provider,
+        messages,
+        mode,
+        maxTokens: MAX_REPLY_TOKENS,
         ...(model !== undefined && { model }),
         enableTools: studyRoot !== null,
         ...(studyRoot !== null && { studyRoot }),
@@ -260,7 +270,10 @@ export class Chat extends Store<ChatSnapshot> {
     this.#update({ compressing: true });
     const { provider, model } = this.#deps.getModel();
     const request = {
-      ...{ conversationId: summary.id, provider, maxTokens: MAX_REPLY_TOKENS, enableTools: false },
+      conversationId: summary.id,
+      provider,
+      maxTokens: MAX_REPLY_TOKENS,
+      enableTools: false,
       ...(model !== undefined && { model }),
       messages: [
         { role: "system" as const, content: COMPRESS_SYSTEM_PROMPT },

@@ -61,7 +61,9 @@ test("knows what answers, and why nobody does", () => {
     { llamaContextOverrides: { [CUSTOM]: 20_000.7, "llama-3.2-3b": 5 } },
   );
   expect(readChosenModel(local, { isAvailable: true, models: LOCAL })).toMatchObject({
-    ...{ label: "Lamb · Q4", contextLimit: 20_000, problem: null },
+    label: "Lamb · Q4",
+    contextLimit: 20_000,
+    problem: null,
   });
   const problemOf = (settings: AppSettings, isAvailable: boolean | null) =>
     readChosenModel(settings, { isAvailable, models: null }).problem;

@@ -18,7 +18,11 @@ test.each([
 });
 
 const call = (name: string, ok?: boolean): ChatToolCallView => ({
-  ...{ callId: "1", name, args: {}, awaitingApproval: false, destructive: false },
+  callId: "1",
+  name,
+  args: {},
+  awaitingApproval: false,
+  destructive: false,
   ...(ok !== undefined && { status: { ok, summary: "" } }),
 });
 

@@ -4,8 +4,12 @@ import { mountComponent } from "../../test/harness/component";
 import type { FeedbackPayload } from "./feedback";
 
 const INFO = {
-  ...{ version: "1.9.7", platform: "linux", arch: "x64", shellVersion: "" },
-  ...{ browserEngineVersion: "140.0", scriptEngineVersion: "14.0" },
+  version: "1.9.7",
+  platform: "linux",
+  arch: "x64",
+  shellVersion: "",
+  browserEngineVersion: "140.0",
+  scriptEngineVersion: "14.0",
 };
 const DIAGNOSTICS =
   "App: Quillmarsh 1.9.7\nOS: linux x64\nShell: unknown · Browser: 140.0 · Scripts: 14.0";
@@ -57,7 +61,10 @@ test("a bug report takes the machine's versions along, and its sender is thanked
   await page.getByText("Your report is on its way").waitFor();
   expect(received).toEqual([
     {
-      ...{ kind: "bug", subject: "[Bug]", message: "It broke.", replyTo: "ruth@example.org" },
+      kind: "bug",
+      subject: "[Bug]",
+      message: "It broke.",
+      replyTo: "ruth@example.org",
       diagnostics: DIAGNOSTICS,
     },
   ]);

@@ -76,7 +76,10 @@ export function GraphView({
     center,
   ]);
   const { hostRef, scene, menu } = useGraphScene({
-    ...{ graph, settings, currentFilePath, onOpenFile },
+    graph,
+    settings,
+    currentFilePath,
+    onOpenFile,
     onHide: (id) => setSettings((now) => ({ ...now, hiddenIds: [...now.hiddenIds, id] })),
   });
 

@@ -28,7 +28,10 @@ const KEYS = new Set([
       .replaceAll("-", "+"),
   ),
   ...listMenus({
-    ...{ system: "linux", isDevelopment: false, documentation: null, issueTracker: null },
+    system: "linux",
+    isDevelopment: false,
+    documentation: null,
+    issueTracker: null,
   }).flatMap(({ items }) => items.map((item) => item?.hotkey)),
 ]);
 

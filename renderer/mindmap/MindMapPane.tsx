@@ -132,7 +132,8 @@ export function MindMapPane({ content, onOpenWikilink, ref }: MindMapPaneProps) 
     { label: "Zoom in", Icon: ZoomInIcon, move: (map: Markmap) => map.rescale(ZOOM_IN_FACTOR) },
     { label: "Zoom out", Icon: ZoomOutIcon, move: (map: Markmap) => map.rescale(ZOOM_OUT_FACTOR) },
     {
-      ...{ label: "Fit to screen", Icon: FitIcon },
+      label: "Fit to screen",
+      Icon: FitIcon,
       move(map: Markmap) {
         isMovedRef.current = false;
         return map.fit();

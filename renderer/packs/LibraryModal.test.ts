@@ -4,7 +4,12 @@ import { mountComponent } from "../../test/harness/component";
 import { formatSize } from "./shown-packs";
 
 const pack = (id: string, more: object = {}): PackManifest => ({
-  ...{ id, kind: "bible", name: id, version: "2.0", url: "", sha256: "" },
+  id,
+  kind: "bible",
+  name: id,
+  version: "2.0",
+  url: "",
+  sha256: "",
   ...more,
 });
 

@@ -83,7 +83,9 @@ const ELEMENTS: Record<string, string> = {
   td: "style",
   th: "style",
   video: "class controls preload src data-embed-target",
-  ...{ svg: "viewBox aria-hidden", path: "d fill stroke-width", circle: "cx cy r" },
+  svg: "viewBox aria-hidden",
+  path: "d fill stroke-width",
+  circle: "cx cy r",
   g: "fill stroke stroke-linecap stroke-linejoin stroke-width",
 };
 

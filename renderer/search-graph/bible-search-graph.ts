@@ -106,7 +106,9 @@ export async function buildBibleSearchGraphData(
   await joinNearVerses(draft, verses, verseVerseEdgeLimit, signal);
 
   return {
-    ...{ query, terms, resultCount: results.length },
+    query,
+    terms,
+    resultCount: results.length,
     nodes: Array.from(draft.nodes.values()),
     edges: Array.from(draft.edges.values()),
   };

@@ -94,7 +94,8 @@ export function planVerseMaterialization(
   );
   const notes = topics.flatMap(({ topicName, topicPath, connectedVerses }) =>
     connectedVerses.map((verse) => ({
-      ...{ topicName, verse },
+      topicName,
+      verse,
       existingPath: study.findVerseNote(verse, topicName, topicPath),
       baseName: buildVerseNoteBaseName(verse.ref, topicName),
       body: composeSearchVerseNoteSeed(topicName, verse, connectedVerses, snapshot.now),
@@ -127,7 +128,10 @@ function queryGroupForTerm(data: SearchGraphData, { id, label }: SearchGraphNode
   return (
     groups.find(({ termId }) => termId === id) ??
     groups.find(({ tokenTermIds }) => tokenTermIds.includes(id)) ?? {
-      ...{ label, terms: [label.toLowerCase()], termId: id, tokenTermIds: [id] },
+      label,
+      terms: [label.toLowerCase()],
+      termId: id,
+      tokenTermIds: [id],
       topicName: titleCaseTopic(label),
     }
   );
@@ -180,7 +184,7 @@ function graphMaps({ nodes, edges }: SearchGraphData): GraphMaps {
     if (node.kind !== "verse") continue;
     const { id, ref, detail: text, translation } = node;
     const spec = formatVerseSpec(ref);
-    maps.verses.set(id, { ...{ nodeId: id, ref, text, spec }, translation: translation || "KJV" });
+    maps.verses.set(id, { nodeId: id, ref, text, spec, translation: translation || "KJV" });
   }
   for (const { kind, source, target } of edges) {
     if (kind === "term-verse") {
@@ -218,7 +222,9 @@ function planTopic(
     return note === null ? `[[${verse.spec}]]` : `[[${noteName(note)}|${verse.spec}]]`;
   });
   return {
-    ...{ topicName, topicPath, connectedVerses },
+    topicName,
+    topicPath,
+    connectedVerses,
     tocPath: existing ? existing.path : tocPath,
     tocExists: Boolean(existing),
     tocBody: composeTopicTocSeed(topicName, links, study.now),

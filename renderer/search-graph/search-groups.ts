@@ -26,7 +26,8 @@ export function bibleSearchQueryGraphGroups(
   return found
     .filter(({ label, terms }) => label !== "" && terms.length > 0)
     .map(({ label, terms }) => ({
-      ...{ label, terms },
+      label,
+      terms,
       termId: bibleSearchTermNodeId(label),
       tokenTermIds: terms.map(bibleSearchTermNodeId),
     }));

@@ -25,7 +25,8 @@ async function openPane(name: string, missing?: string) {
     chat: { active: null, models: [], customModels: [] },
     devices: { devices: [], gpuLikelyAvailable: false },
     file: defaultSettings(),
-    ...{ asked: [], delayMs: 0 },
+    asked: [],
+    delayMs: 0,
   };
   const status = missing === undefined ? ENGINE : { available: false as const, reason: missing };
   const answer = <Answer>(question: string, read: () => Answer) => {

@@ -16,7 +16,9 @@ interface BackEnd {
 async function openProviders(providers: AppSettings["ai"]["providers"] = {}, hasKeychain = true) {
   const backEnd: BackEnd = {
     file: { ...defaultSettings(), ai: { defaultProvider: "llama", providers } },
-    ...{ secrets: [], asked: [], answer: {} },
+    secrets: [],
+    asked: [],
+    answer: {},
   };
   const keysOf = (provider: string) => backEnd.file.ai.providers[provider]?.credentials ?? [];
   const store = (provider: string, credentials: CredentialRef[]) => {

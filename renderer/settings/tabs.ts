@@ -59,7 +59,10 @@ export const TABS = [
         control: {
           kind: "number",
           setting: "editorFontSize",
-          ...{ min: 10, max: 28, step: 1, suffix: "px" },
+          min: 10,
+          max: 28,
+          step: 1,
+          suffix: "px",
         },
       },
       {
@@ -124,7 +127,10 @@ export const TABS = [
         control: {
           kind: "number",
           setting: "maxRecentFiles",
-          ...{ min: 5, max: 100, step: 5, suffix: "files" },
+          min: 5,
+          max: 100,
+          step: 5,
+          suffix: "files",
         },
       },
     ],
@@ -162,7 +168,10 @@ export const TABS = [
         control: {
           kind: "number",
           setting: "bibleFontSize",
-          ...{ min: 10, max: 32, step: 1, suffix: "px" },
+          min: 10,
+          max: 32,
+          step: 1,
+          suffix: "px",
         },
       },
       {
@@ -204,7 +213,10 @@ export const TABS = [
         control: {
           kind: "number",
           setting: "graphLinkDistance",
-          ...{ min: 1, max: 5, step: 1, suffix: "degrees" },
+          min: 1,
+          max: 5,
+          step: 1,
+          suffix: "degrees",
         },
       },
       {
@@ -213,7 +225,10 @@ export const TABS = [
         control: {
           kind: "number",
           setting: "graphMinNodeDegree",
-          ...{ min: 0, max: 10, step: 1, suffix: "connections" },
+          min: 0,
+          max: 10,
+          step: 1,
+          suffix: "connections",
         },
       },
       {
@@ -259,7 +274,10 @@ export const TABS = [
         control: {
           kind: "number",
           setting: "topicOverviewVerseLimit",
-          ...{ min: 10, max: 200, step: 10, suffix: "verses" },
+          min: 10,
+          max: 200,
+          step: 10,
+          suffix: "verses",
         },
       },
     ],
@@ -294,7 +312,10 @@ export const TABS = [
         control: {
           kind: "number",
           setting: "saveDebounceMs",
-          ...{ min: 100, max: 2000, step: 100, suffix: "ms" },
+          min: 100,
+          max: 2000,
+          step: 100,
+          suffix: "ms",
         },
       },
     ],

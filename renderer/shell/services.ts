@@ -77,7 +77,9 @@ export const study = new Study({
 export const media = createMedia({
   backEnd: api.study,
   whisper: api.whisper,
-  ...{ workspace, study, notes },
+  workspace,
+  study,
+  notes,
   askForModel: () => dialogs.voiceModel.ask(true),
   onWritten(path) {
     notes.fileChanged(path);
@@ -140,7 +142,12 @@ export const fileActions = createFileActions({
 });
 export const canvasActions = createCanvases({
   backEnd: api.study,
-  ...{ study, workspace, opening, views, dialogs, loadSettings },
+  study,
+  workspace,
+  opening,
+  views,
+  dialogs,
+  loadSettings,
 });
 export const wikiLinks = createWikiLinks({
   workspace,
@@ -165,7 +172,13 @@ export const chapters = createChapters({ workspace, notes, study, storage: local
 
 export const presenting = createPresenting({
   backEnd: api.study,
-  ...{ workspace, studyNotes, notes, fileOrder, opening, views, dialogs },
+  workspace,
+  studyNotes,
+  notes,
+  fileOrder,
+  opening,
+  views,
+  dialogs,
 });
 
 /** Opens what was pressed in a list. */
@@ -305,7 +318,11 @@ export const outsideInputs: OutsideInputsDeps = {
 
 export const navigation: NavigationDeps = {
   backEnd: api.study,
-  ...{ study, notes: openFiles, fileOrder, opening, chapters },
+  study,
+  notes: openFiles,
+  fileOrder,
+  opening,
+  chapters,
   chooseTranslation: (id) =>
     changeSettings((settings) =>
       settings.defaultBibleTranslation === id

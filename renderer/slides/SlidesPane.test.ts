@@ -3,7 +3,9 @@ import { mountComponent } from "../../test/harness/component";
 import type { SlideDeck } from "./deck";
 
 const makeDeck = (id: string, name: string): SlideDeck => ({
-  ...{ id, title: name, notes: [{ path: `/study/${name}.md`, name }] },
+  id,
+  title: name,
+  notes: [{ path: `/study/${name}.md`, name }],
 });
 
 test("the keys lead through all shows, and leave alone what is meant for others", async () => {

@@ -138,12 +138,19 @@ function listVerseBoxes({ text, ref }: VerseSlide): TextBox[] {
   };
   return [
     {
-      ...{ x: 0.8, y: 1.2, w: SLIDE_W - 1.6, h: SLIDE_H - 3 },
-      ...{ align: "center", valign: "middle" },
+      x: 0.8,
+      y: 1.2,
+      w: SLIDE_W - 1.6,
+      h: SLIDE_H - 3,
+      align: "center",
+      valign: "middle",
       lines: [{ text, ...textLook }],
     },
     {
-      ...{ x: 0.6, y: SLIDE_H - 1.4, w: SLIDE_W - 1.2, h: 0.6 },
+      x: 0.6,
+      y: SLIDE_H - 1.4,
+      w: SLIDE_W - 1.2,
+      h: 0.6,
       align: "center",
       lines: [{ text: ref, ...refLook }],
     },

@@ -47,7 +47,9 @@ function drawField(
   onChange: (value: string) => void,
 ) {
   const field = {
-    ...{ id, value, className: styles.input },
+    id,
+    value,
+    className: styles.input,
     onChange: ({ target }: { target: { value: string } }) => onChange(target.value),
   };
   switch (variable.kind) {

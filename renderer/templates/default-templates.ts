@@ -8,8 +8,11 @@ const WORD_LANGUAGES = ["Greek", "Hebrew", "Aramaic"];
 const CREATED: TemplateVariable = { key: "date", label: "Created", kind: "date" };
 
 const TRANSLATION: TemplateVariable = {
-  ...{ key: "translation", label: "Translation", kind: "select" },
-  ...{ options: TRANSLATIONS, default: "KJV" },
+  key: "translation",
+  label: "Translation",
+  kind: "select",
+  options: TRANSLATIONS,
+  default: "KJV",
 };
 
 const BLANK: NoteTemplate = {
@@ -235,8 +238,11 @@ const BOOK_OVERVIEW: NoteTemplate = {
   variables: [
     { key: "book", label: "Book name", kind: "text", default: "Genesis" },
     {
-      ...{ key: "testament", label: "Testament", kind: "select" },
-      ...{ options: TESTAMENTS, default: "Old Testament" },
+      key: "testament",
+      label: "Testament",
+      kind: "select",
+      options: TESTAMENTS,
+      default: "Old Testament",
     },
     { key: "author", label: "Author (traditional)", kind: "text" },
     CREATED,
@@ -333,8 +339,11 @@ const PRAYER_JOURNAL: NoteTemplate = {
   variables: [
     { key: "date", label: "Date", kind: "date" },
     {
-      ...{ key: "focus", label: "Focus", kind: "select" },
-      ...{ options: PRAYER_FOCUSES, default: "Intercession" },
+      key: "focus",
+      label: "Focus",
+      kind: "select",
+      options: PRAYER_FOCUSES,
+      default: "Intercession",
     },
   ],
   body: `---
@@ -427,8 +436,11 @@ const WORD_STUDY: NoteTemplate = {
     { key: "word", label: "Word", kind: "text", default: "ἀγάπη" },
     { key: "strongs", label: "Strong's number", kind: "text", default: "G26" },
     {
-      ...{ key: "language", label: "Language", kind: "select" },
-      ...{ options: WORD_LANGUAGES, default: "Greek" },
+      key: "language",
+      label: "Language",
+      kind: "select",
+      options: WORD_LANGUAGES,
+      default: "Greek",
     },
     CREATED,
   ],

@@ -28,7 +28,8 @@ async function measurePanel(): Promise<number> {
     defaultProvider: "openai",
     providers: {
       openai: {
-        ...{ enabled: true, defaultModel: "shepherd" },
+        enabled: true,
+        defaultModel: "shepherd",
         credentials: [{ id: "k", label: "Home", addedAt: 0 }],
       },
     },

@@ -95,8 +95,14 @@ function measureStringify(text: string): number {
 
 function writeLargeCanvas(): string {
   const elements = Array.from({ length: 1000 }, (_, i) => ({
-    ...{ id: `shape-${i}`, type: "rectangle", width: 30, height: 20 },
-    ...{ x: (i % 40) * 50, y: Math.floor(i / 40) * 40, version: 1, versionNonce: i },
+    id: `shape-${i}`,
+    type: "rectangle",
+    width: 30,
+    height: 20,
+    x: (i % 40) * 50,
+    y: Math.floor(i / 40) * 40,
+    version: 1,
+    versionNonce: i,
   }));
   const pictures = Array.from({ length: 5 }, (_, i) => {
     const size = { x: 300 * i, y: -300, width: 200, height: 200 };

@@ -62,9 +62,15 @@ const HELD: Record<string, number> = { Alt: 1, Ctrl: 2, Shift: 8 };
 
 /** Where signs stand on the usual keyboard, and their numbers. */
 const PLACES: Record<string, [code: string, keyCode: number]> = {
-  ...{ "\\": ["Backslash", 220], "[": ["BracketLeft", 219], "]": ["BracketRight", 221] },
-  ...{ "+": ["Equal", 187], "-": ["Minus", 189], "0": ["Digit0", 48], ",": ["Comma", 188] },
-  ...{ Escape: ["Escape", 27], F11: ["F11", 122] },
+  "\\": ["Backslash", 220],
+  "[": ["BracketLeft", 219],
+  "]": ["BracketRight", 221],
+  "+": ["Equal", 187],
+  "-": ["Minus", 189],
+  "0": ["Digit0", 48],
+  ",": ["Comma", 188],
+  Escape: ["Escape", 27],
+  F11: ["F11", 122],
 };
 
 /** Presses keys as the program names them, "Ctrl+Shift+G", so that the browser's own hear them too. */
@@ -82,7 +88,8 @@ export async function pressNamed(page: Page, keys: string): Promise<void> {
       code,
       modifiers: held.reduce((sum, modifier) => sum + (HELD[modifier] ?? 0), 0),
       // Only with a native code does the press reach the browser's own commands.
-      ...{ windowsVirtualKeyCode: keyCode, nativeVirtualKeyCode: keyCode },
+      windowsVirtualKeyCode: keyCode,
+      nativeVirtualKeyCode: keyCode,
     });
   }
   await devTools.detach();

@@ -25,7 +25,12 @@ async function openStudy() {
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   const slides = page.getByRole("region", { name: "Slides" });
   return {
-    ...{ page, study, button, slides, keys: page.keyboard, folders: program.folders },
+    page,
+    study,
+    button,
+    slides,
+    keys: page.keyboard,
+    folders: program.folders,
     async openNote(name: string) {
       await page.keyboard.press("Control+o");
       await page.getByRole("dialog").waitFor();

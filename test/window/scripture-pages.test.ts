@@ -23,7 +23,10 @@ async function openStudy(notes: Record<string, string>, tab: string) {
   }));
   const sizes = [0.4, 0.6];
   const root = {
-    ...{ kind: "split", id: "split", direction: "horizontal", sizes },
+    kind: "split",
+    id: "split",
+    direction: "horizontal",
+    sizes,
     children: [left, right],
   };
   const layout = { ...emptyWorkspace(), root, activeGroupId: right?.id, rightSidebarOpen: false };

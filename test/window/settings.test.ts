@@ -28,7 +28,10 @@ async function makeStudy(folder: string): Promise<string> {
   const left = { ...emptyTabGroup(), tabs: [join(study, "Boaz.md")] };
   const right = { ...emptyTabGroup(), tabs: ["bible://Ruth/1", "topic://Kin"] };
   const root = {
-    ...{ kind: "split", id: "split", direction: "horizontal", sizes: [0.5, 0.5] },
+    kind: "split",
+    id: "split",
+    direction: "horizontal",
+    sizes: [0.5, 0.5],
     children: [
       { ...left, activeTab: left.tabs[0] },
       { ...right, activeTab: "topic://Kin" },

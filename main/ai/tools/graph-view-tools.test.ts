@@ -135,8 +135,15 @@ test("tells how the graph is set, in round figures", async () => {
   expect(result).toBe(
     JSON.stringify(
       {
-        ...{ isMounted: false, scope: "all", depth: 1, direction: "both", colorMode: "topic" },
-        ...{ hideOrphans: false, arrows: true, nodeSizeScale: 1, selectedTags: ["hope"] },
+        isMounted: false,
+        scope: "all",
+        depth: 1,
+        direction: "both",
+        colorMode: "topic",
+        hideOrphans: false,
+        arrows: true,
+        nodeSizeScale: 1,
+        selectedTags: ["hope"],
         ...{
           selectedFolders: [],
           hiddenIdsCount: 2,

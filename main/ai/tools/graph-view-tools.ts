@@ -305,7 +305,12 @@ function describeView({ isMounted, controls }: GraphViewState) {
   const { linkDistance, linkStrength, repelStrength, centerStrength } = controls.forces;
   return {
     isMounted,
-    ...{ scope, depth, direction, colorMode, hideOrphans, arrows },
+    scope,
+    depth,
+    direction,
+    colorMode,
+    hideOrphans,
+    arrows,
     nodeSizeScale: toHundredths(controls.nodeSizeScale),
     selectedTags: controls.selectedTags,
     selectedFolders: controls.selectedFolders,

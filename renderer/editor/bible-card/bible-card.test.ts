@@ -6,8 +6,12 @@ import { playBible } from "../../../test/harness/bible";
 import { mountComponent } from "../../../test/harness/component";
 
 const SHEPHERD: LexiconEntry = {
-  ...{ id: "H7462", word: "רעה", translit: "râʻâh", lang: "hbo" },
-  ...{ gloss: "to tend a flock", def: "to tend a flock" },
+  id: "H7462",
+  word: "רעה",
+  translit: "râʻâh",
+  lang: "hbo",
+  gloss: "to tend a flock",
+  def: "to tend a flock",
 };
 
 /** The back end without a lexicon. */

@@ -156,7 +156,12 @@ export class GraphScene {
     this.#press = null;
     this.#hover(null);
     this.#discs = nodes.map((node) => ({
-      ...{ node, x: 0, y: 0, ownRadius: 0, radius: 0, color: "" },
+      node,
+      x: 0,
+      y: 0,
+      ownRadius: 0,
+      radius: 0,
+      color: "",
       contentRadius: nodeInnerRadius(node, this.#widthOf),
     }));
     this.#byId = new Map(this.#discs.map((disc) => [disc.node.id, disc]));
@@ -180,7 +185,9 @@ export class GraphScene {
     });
     this.#worker = worker;
     const nodes = this.#discs.map(({ node: { id, degree, name }, contentRadius }) => ({
-      ...{ id, degree, name },
+      id,
+      degree,
+      name,
       ...(contentRadius > 0 && { radius: contentRadius }),
     }));
     this.#ask({ type: "init", nodes, edges, ...this.#size, forces: this.#forces });

@@ -30,7 +30,9 @@ async function compose(
     ["/s/Topics/Boaz.markdown", "A kinsman"],
   ]);
   const list = Array.from(files.keys(), (path) => ({
-    ...{ kind: "file" as const, path, createdAt: 0 },
+    kind: "file" as const,
+    path,
+    createdAt: 0,
     name: path.split("/").at(-1) ?? "",
   }));
   const messages: string[] = [];

@@ -45,8 +45,13 @@ async function openStudy(notes: Record<string, string>) {
   }
   const backEnd = {
     ...noteFiles,
-    ...{ lookAtFile, writeLastWords, forgetLastWords },
-    ...{ createTopic, reconcileTopics, renameTopic, listFiles },
+    lookAtFile,
+    writeLastWords,
+    forgetLastWords,
+    createTopic,
+    reconcileTopics,
+    renameTopic,
+    listFiles,
     deleteFile: (path: string) => rm(path, { recursive: true }),
     openInDefaultApp: async () => {},
     revealInFolder: async () => {},
@@ -70,16 +75,33 @@ async function openStudy(notes: Record<string, string>) {
   const dialogs = new Dialogs();
   const views = new NoteViews();
   const files = createFiles({
-    ...{ backEnd, study, workspace, notes: openNotes, opening, views },
+    backEnd,
+    study,
+    workspace,
+    notes: openNotes,
+    opening,
+    views,
     loadSettings: async () => defaultSettings(),
   });
   const actions = createFileActions({
-    ...{ backEnd, study, workspace, notes: openNotes, opening, files, views, fileOrder, dialogs },
+    backEnd,
+    study,
+    workspace,
+    notes: openNotes,
+    opening,
+    files,
+    views,
+    fileOrder,
+    dialogs,
     asksBeforeDelete: () => true,
     copyText: async () => true,
   });
   return {
-    ...{ at, actions, files, dialogs, fileOrder },
+    at,
+    actions,
+    files,
+    dialogs,
+    fileOrder,
     open: (path: string) => opening.handleOpenFile(path.includes("://") ? path : at(path)),
     /** Types behind a note's text, which is not saved yet. */
     type(path: string, words: string) {

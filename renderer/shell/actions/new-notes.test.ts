@@ -33,10 +33,17 @@ test.each<[string, FileLocation, string | null, string]>([
 async function createWithTemplate(defaultNoteTemplate: string, name?: string) {
   const texts: (string | undefined)[] = [];
   const template: StudyTreeNode = {
-    ...{ kind: "file", name: "Sermon.md", path: "/Study/Templates/Sermon.md", createdAt: 0 },
+    kind: "file",
+    name: "Sermon.md",
+    path: "/Study/Templates/Sermon.md",
+    createdAt: 0,
   };
   const study: StudyTreeNode = {
-    ...{ kind: "dir", name: "Study", path: "/Study", createdAt: 0, children: [template] },
+    kind: "dir",
+    name: "Study",
+    path: "/Study",
+    createdAt: 0,
+    children: [template],
   };
   const settings: Pick<AppSettings, "newNoteLocation" | "defaultNoteTemplate"> = {
     newNoteLocation: at("specified", "Inbox"),

@@ -17,8 +17,12 @@ const LIVE = BIBLE_SEARCH_GRAPH_TAB_PATH;
 function findLove(count: number): BibleSearchResult[] {
   return Array.from({ length: count }, (_, i) => ({
     ref: { book: "John", chapter: 15, verse: i + 1 },
-    ...{ text: "Abide in my love", translation: "KJV" },
-    ...{ bookOrder: 43, score: 1, snippet: [], matchCount: 1 },
+    text: "Abide in my love",
+    translation: "KJV",
+    bookOrder: 43,
+    score: 1,
+    snippet: [],
+    matchCount: 1,
   }));
 }
 
@@ -29,7 +33,10 @@ function openStudy({ agrees = true } = {}) {
   const opened: string[] = [];
   const questions: string[] = [];
   const study = new Store<StudyState>({
-    ...{ root: listTree(files, folders), canvases: [], isBusy: false, error: null },
+    root: listTree(files, folders),
+    canvases: [],
+    isBusy: false,
+    error: null,
   });
   const studyNotes = new StudyNotes({
     readFiles: async (paths) => paths.map((path) => ({ path, content: files.get(path) ?? null })),
@@ -50,7 +57,9 @@ function openStudy({ agrees = true } = {}) {
         return path;
       },
     },
-    ...{ workspace, studyNotes, scripture },
+    workspace,
+    studyNotes,
+    scripture,
     study: Object.assign(study, {
       refreshTree: async () =>
         study.setState({ ...study.getState(), root: listTree(files, folders) }),

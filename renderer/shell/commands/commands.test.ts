@@ -15,7 +15,10 @@ function openMenu() {
   const done: string[] = [];
   const note = (what: string) => async () => void done.push(what);
   const studyStore = new Store<StudyState>({
-    ...{ root: null, canvases: [], isBusy: false, error: null },
+    root: null,
+    canvases: [],
+    isBusy: false,
+    error: null,
   });
   const study = Object.assign(studyStore, {
     handlePick: note("pick a folder"),
@@ -24,7 +27,9 @@ function openMenu() {
   const workspace = new Workspace();
   const views = new NoteViews();
   const actions = createCommandActions({
-    ...{ views, workspace, study },
+    views,
+    workspace,
+    study,
     dialogs: {
       openPalette: note("palette"),
       openSwitcher: note("switcher"),

@@ -42,7 +42,10 @@ export function createGraph(deps: GraphDeps) {
   const inputs: GraphInputs = {
     graph: createStudyGraph(studyNotes, linkIndex),
     lastEditorGroup: followLastEditorGroup(workspace),
-    ...{ relay, workspace, controlsSlot, onOpenFile },
+    relay,
+    workspace,
+    controlsSlot,
+    onOpenFile,
     onShowControls() {
       rightSidebarMode.setState("note");
       workspace.dispatch({ type: "SET_RIGHT_SIDEBAR", open: true });

@@ -33,7 +33,10 @@ export function createMedia({ backEnd, workspace, study, notes, ...deps }: Media
     },
   });
   const recorderDeps: NoteRecorderDeps = {
-    ...{ backEnd, getStudyPath, currentSettings, holdEmbedPlace },
+    backEnd,
+    getStudyPath,
+    currentSettings,
+    holdEmbedPlace,
     isOpen: (note) => notes.find(note.path) === note,
   };
   const recorders = {
@@ -53,7 +56,10 @@ export function createMedia({ backEnd, workspace, study, notes, ...deps }: Media
     startRecording: (kind, note) => recorders[kind].start(note),
     transcribe: createTranscriber({
       ...deps,
-      ...{ files: backEnd, notes, getStudyPath, currentSettings },
+      files: backEnd,
+      notes,
+      getStudyPath,
+      currentSettings,
     }),
   };
   return {

@@ -20,8 +20,12 @@ interface LayoutStageProps {
 const NO_LINKS = { fileMeta: new Map() };
 /** With all tiles of the dock. */
 const actions = {
-  ...{ onOpenAi() {}, onOpenGraph() {}, onOpenHeatmap() {}, onOpenMaps() {} },
-  ...{ onOpenPresent() {}, onOpenSettings() {} },
+  onOpenAi() {},
+  onOpenGraph() {},
+  onOpenHeatmap() {},
+  onOpenMaps() {},
+  onOpenPresent() {},
+  onOpenSettings() {},
   ...layoutActions,
 };
 

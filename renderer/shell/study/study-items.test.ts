@@ -2,7 +2,9 @@ import { expect, test } from "vitest";
 import { followRenamedStudies, highlightsKey, lastChapterKey } from "./study-items";
 
 const study = (path: string, formerPath?: string) => ({
-  ...{ name: path, path, lastOpenedAt: 1 },
+  name: path,
+  path,
+  lastOpenedAt: 1,
   ...(formerPath && { formerPath }),
 });
 

@@ -13,7 +13,9 @@ interface ShownTab {
 
 /** The tab that a view is drawn for. */
 export const ShownTabContext = createContext<ShownTab>({
-  ...{ path: null, isFocused: false, views: new NoteViews() },
+  path: null,
+  isFocused: false,
+  views: new NoteViews(),
 });
 
 /**
