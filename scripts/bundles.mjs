@@ -70,7 +70,7 @@ export function bundles(folder, { development = false } = {}) {
 }
 
 /**
- * Has the page ask its own server every moment whether a newer page is there.
+ * Makes the page ask its own server every moment whether a newer page is there.
  * @returns {import("vite").Plugin}
  */
 function reloadWhenBuilt() {

@@ -113,7 +113,7 @@ async function takeTurns(run: Run): Promise<void> {
 }
 
 /**
- * Has the model say in words where it stands. Should that fail, the person still has what the tools
+ * Asks the model where it stands, in words. Should that fail, the person still has what the tools
  * have done.
  */
 async function takeLastTurn(run: Run, abortReason: string): Promise<void> {

@@ -33,7 +33,7 @@ export type VerseCell = Omit<BibleVerse, "book" | "chapter" | "verse" | "transla
 /** By the id in lower case; `null` for one that could not be loaded. */
 const loaded = new Map<string, Translation | null>();
 
-/** Has every file read anew, those that failed too. */
+/** Forgets what was read of every file, and which of them failed. */
 export function invalidateTranslationCache(): void {
   loaded.clear();
 }

@@ -68,7 +68,7 @@ type PathHandler = (request: IncomingMessage, response: ServerResponse) => void 
 const pathHandlers = new Map<string, PathHandler>([["/last-words/", answerLastWords]]);
 
 /**
- * Has `handler` answer the page's requests whose path begins with `prefix`, such as "/pictures/".
+ * Lets `handler` answer the page's requests whose path begins with `prefix`, such as "/pictures/".
  * Pictures, sound and frames can't come over the bridge.
  */
 export function servePath(prefix: string, handler: PathHandler): void {

@@ -4,12 +4,12 @@ import { broadcast } from "./windows";
 
 // What the back end asks of the windows. None of them answers.
 
-/** Has every window open a note, a chapter or a verse. */
+/** Opens a note, a chapter or a verse in every window. */
 export function broadcastNavigate(target: NavigateTarget): void {
   broadcast("study:navigate", target);
 }
 
-/** Has every window run a slash command in its current editor, if there is one. */
+/** Runs a slash command in the current editor of every window that has one. */
 export function broadcastApplySlashCommand(id: AiSlashCommandId): void {
   broadcast("study:apply-slash-command", id);
 }

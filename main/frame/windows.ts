@@ -103,7 +103,7 @@ export async function reportAllWindowsClosed(): Promise<void> {
   runCloseHooks();
 }
 
-/** Has every page send what it still holds, such as a note typed just now. Takes 5 s at the most. */
+/** Asks every page for what it still holds, such as a word typed just now. Takes 5 s at most. */
 export async function askPagesToFinish(): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
   const timeout = new Promise<void>((resolve) => {

@@ -12,7 +12,7 @@ export function registerGraphViewHandlers(): void {
   });
 }
 
-/** Has the graph move to a note. */
+/** Moves the graph to a note. */
 export function broadcastGraphFocus(absolutePath: string): void {
   broadcast("graph:focus", { absolutePath, nonce: ++nonceSeq });
 }
@@ -21,7 +21,7 @@ export function broadcastGraphApplyControls(patch: GraphControlsPatch): void {
   broadcast("graph:apply-controls", { patch, nonce: ++nonceSeq });
 }
 
-/** Has the graph show all of itself. */
+/** Makes the graph show all of itself. */
 export function broadcastGraphFit(): void {
   broadcast("graph:fit", { nonce: ++nonceSeq });
 }

@@ -15,7 +15,7 @@ interface LexiconPayload {
 /** By the id in lower case; `null` for one that could not be loaded. */
 const loaded = new Map<string, LexiconPayload | null>();
 
-/** Has every file read anew, those that failed too. */
+/** Forgets what was read of every file, and which of them failed. */
 export function invalidateLexiconCache(): void {
   loaded.clear();
 }

@@ -20,7 +20,7 @@ export async function deleteModel(id: string): Promise<void> {
   });
 }
 
-/** Has a model answer from now on. A server that has another one is stopped. */
+/** Makes a model the one that answers from now on. A server that has another one is stopped. */
 export async function setActiveModel(id: string): Promise<void> {
   const status = await statModelFile(id);
   if (status.kind === "absent") throw new Error(`model not installed: ${id}`);

@@ -85,7 +85,7 @@ export class ModelServer {
   }
 
   /**
-   * Has a server ready for the model that `chooseModel` names. Calls wait for each other, so each
+   * Starts a server for the model that `chooseModel` names. Calls wait for each other, so each
    * finds what the one before has started.
    */
   ensureRunning(chooseModel: () => Promise<string>): Promise<{ baseUrl: string; modelId: string }> {

@@ -37,7 +37,7 @@ const server = new ModelServer({
 });
 
 /**
- * Has a server ready for a model, left out for the active one, and says where it is. It speaks the
+ * Starts a server for a model, left out for the active one, and says where it is. It speaks the
  * protocol of OpenAI's chat completions.
  */
 export function ensureLlamaServerRunning(

@@ -48,7 +48,7 @@ export function stopEngine(studyRoot: string): Promise<void> {
   });
 }
 
-/** Has the engine begin anew, with the settings as they are now. */
+/** Starts the engine anew, with the settings as they are now. */
 export async function restartEngine(studyRoot: string): Promise<void> {
   await stopEngine(studyRoot);
   await startEngine(studyRoot);

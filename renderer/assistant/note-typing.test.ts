@@ -33,7 +33,7 @@ async function openRuth(text: string) {
     typing,
     hear,
     open,
-    /** Has so much of the addition arrive, and typed. */
+    /** Lets so much of the addition arrive, and waits until it is typed. */
     async add(body: string, callId = "call") {
       const args = JSON.stringify({ path: "Ruth.md", body });
       hear({ kind: "tool-call-arg-delta", name: "append_to_note", callId, args });

@@ -36,7 +36,7 @@ test("what lies under the pointer stays there while the wheel turns", () => {
   expect(round(pointOfMap())).toEqual(round(before));
 });
 
-/** Has the pictures come at these times. */
+/** Makes the pictures come at these times. */
 function drawAt(...times: number[]): void {
   for (const time of times) {
     const [draw] = frames.splice(0);

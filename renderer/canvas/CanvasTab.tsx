@@ -20,7 +20,7 @@ export interface CanvasInputs {
   /** In the canvas' own group, where Back returns to it, or in a tab of its own. */
   onOpenNote: (groupId: string, path: TabPath, options: { newTab: boolean }) => void;
   onOpenVerse: (ref: VerseRef) => void;
-  /** Has the person pick a picture for the group's canvas. */
+  /** Lets the person pick a picture for the group's canvas. */
   onRequestInsertImage: (groupId: string) => void;
   /** Tells the window of a canvas; returns the way to take it back. */
   registerCanvas: (groupId: string, handle: CanvasHandle) => () => void;

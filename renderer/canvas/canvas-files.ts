@@ -165,7 +165,7 @@ export class CanvasFiles {
   }
 
   /**
-   * Has the cards of a copied or renamed study lead into it. Nothing is written for that: the next save
+   * Leads the cards of a copied or renamed study into it. Nothing is written for it: the next save
    * takes it along.
    */
   #bringHome(scene: CanvasScene): Promise<CanvasScene> {

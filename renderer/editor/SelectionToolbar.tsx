@@ -20,7 +20,7 @@ interface SelectionToolbarProps {
   anchor: ToolbarAnchor | null;
   /** Left out, they aren't offered. */
   actions?: NoteActions;
-  /** Has the assistant write the selected words anew. Left out, nobody can. */
+  /** Lets the assistant write the selected words anew. Left out, nobody can. */
   onRewrite?: (preset?: InlineAiPreset) => void;
 }
 

@@ -187,7 +187,7 @@ function ControlsOf({ data, ...controls }: ControlsOfProps) {
   return <GraphControls {...controls} availableTags={tags} availableFolders={folders} />;
 }
 
-/** Has "/" lead to the search field, which it returns the ref for, and open the column before. */
+/** Makes "/" lead to the search field, which it returns the ref for, and open the column before. */
 function useSlashKey(isOpen: boolean, open: (() => void) | undefined) {
   const field = useRef<HTMLInputElement>(null);
   const isAwaited = useRef(false);

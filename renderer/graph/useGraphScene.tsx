@@ -30,7 +30,7 @@ interface SceneOutputs {
   menu: ReactNode;
 }
 
-/** Has the picture of a graph follow its settings, and gives each node a menu. */
+/** Keeps the picture of a graph in line with its settings, and gives each node a menu. */
 export function useGraphScene(inputs: SceneInputs): SceneOutputs {
   const { graph, settings, currentFilePath, onOpenFile, onHide } = inputs;
   const { colorMode, groups, arrows, nodeSizeScale, forces } = settings;

@@ -70,7 +70,7 @@ export function buildTree(markdown: string): IPureNode {
   return only && others.length === 0 ? only : root;
 }
 
-/** Has a reader of Markdown leave what is `isFullOfMarks` as it is written. */
+/** Makes a reader of Markdown leave what is `isFullOfMarks` as it is written. */
 function keepFullLinesPlain(reader: MarkdownIt): void {
   reader.inline.ruler.before("text", "plain", (state, isSilent) => {
     if (state.pos > 0 || !isFullOfMarks(state.src)) return false;
@@ -80,7 +80,7 @@ function keepFullLinesPlain(reader: MarkdownIt): void {
   });
 }
 
-/** Has a reader of Markdown make `[[John 3:16|the verse]]` a link. An embed goes, as an image does. */
+/** Teaches a reader of Markdown links like `[[John 3:16|the verse]]`. Embeds go, as images do. */
 function wikilinksToAnchors(reader: MarkdownIt): void {
   // In front of all rules but those for code and what a backslash keeps as it is.
   reader.inline.ruler.after("backticks", "wikilink", (state, isSilent) => {

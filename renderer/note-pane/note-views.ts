@@ -60,19 +60,19 @@ export class NoteViews {
     this.setMode(VIEW_MODES[next] ?? VIEW_MODES[0]);
   };
 
-  /** Has a note's title ready to be typed over. */
+  /** Makes a note's title ready to be typed over. */
   requestTitleFocus = (path: TabPath): void => {
     this.#startEditing();
     this.#requestFocus(path, "title");
   };
 
-  /** Has a new note ready to be written in, at a place of its text if one is given. */
+  /** Makes a new note ready to be written in, at a place of its text if one is given. */
   startWriting = (path: TabPath, caret?: number): void => {
     this.#startEditing();
     this.#requestFocus(path, "text", caret);
   };
 
-  /** Has the note itself take the focus, so that the keys go on there. */
+  /** Gives the focus to the note itself, so that the keys go on there. */
   requestTextFocus = (path: TabPath): void => this.#requestFocus(path, "text");
 
   /** What a note is asked to give the focus to. Asking this is acting on it: nobody else will. */
@@ -103,7 +103,7 @@ export class NoteViews {
     else this.#pages.delete(groupId);
   };
 
-  /** Has a group's note show a line, counted from 0, in whatever view it has. */
+  /** Scrolls a group's note to a line, counted from 0, in whatever view it has. */
   scrollToLine = (groupId: string, line: number): void => {
     const view = this.editorOf(groupId) ?? this.#pages.get(groupId);
     view?.scrollToLine(line);

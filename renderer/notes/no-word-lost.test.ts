@@ -485,7 +485,7 @@ class Day {
     return this.desk.editors.find(({ note }) => note.path === path);
   }
 
-  /** Has the assistant's typing be the note's text at once. */
+  /** Makes the assistant's typing the note's text at once. */
   #typeText(): void {
     const typed = new Map<string, string>();
     this.desk.notes.typePreview = (_path, callId, { from, to, insert }) => {

@@ -146,7 +146,7 @@ export class OpenNotes {
     if (this.#held?.path === path) await this.flushSave();
   };
 
-  /** Has a note opened once all that was typed is written, by the path that it has then. */
+  /** Opens a note once all that was typed is written, by the path that it has then. */
   openWhenSaved = async (
     path: TabPath,
     open: (path: TabPath) => void | Promise<void>,

@@ -316,7 +316,7 @@ function StatusRow({ onRetry, children }: { onRetry?: () => void; children: Reac
   );
 }
 
-/** Has its rows rise as they first come, and then no more. */
+/** Lets its rows rise as they first come, and then no more. */
 function RisingList({ children }: { children: ReactNode }) {
   const [isArriving, setIsArriving] = useState(true);
   const place = useRef<HTMLDivElement>(null);

@@ -15,7 +15,7 @@ interface TranslationPickerProps {
   onChange: (id: string) => void;
   /** Shown while the current translation is not among them. */
   fallbackLabel?: string;
-  /** Has the list begin below the button's left edge instead of ending below its right one. */
+  /** Whether the list begins below the button's left edge instead of ending below its right one. */
   opensToRight?: boolean;
 }
 

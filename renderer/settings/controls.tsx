@@ -54,7 +54,7 @@ export function Row({ label, description, children }: RowProps) {
   );
 }
 
-/** Has screen readers say the row's words with its control. */
+/** Makes screen readers say the row's words with its control. */
 const RowContext = createContext<{ id?: string; "aria-describedby"?: string }>({});
 
 function labelOf(id = ""): string {

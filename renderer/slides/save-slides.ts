@@ -4,7 +4,7 @@ import { errorText } from "../ui/error-text";
 import { pushToast } from "../ui/toasts";
 import type { Slide } from "./slides";
 
-/** Has the person say where the slides go as a PowerPoint file. A failure names the context on the console. */
+/** Asks where the slides go as a PowerPoint file. A failure names the context on the console. */
 export async function saveSlides(
   slides: readonly Slide[],
   name: string,

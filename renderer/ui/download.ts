@@ -1,4 +1,4 @@
-/** Has the browser save a file that was made in the window. */
+/** Saves a file that was made in the window among the downloads. */
 export function downloadFile(content: Blob, name: string): void {
   const link = document.createElement("a");
   link.href = URL.createObjectURL(content);

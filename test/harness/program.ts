@@ -56,7 +56,7 @@ interface RunningProgram {
   ended: Promise<number | null>;
   /** Of the back end. */
   processId: number;
-  /** Has the back end stand still, with all that it was asked. Returns the way to let it go on. */
+  /** Stops the back end for a while, with all that it was asked. Returns how to let it go on. */
   hold(): () => void;
   /** Sends a signal, and waits for the end. */
   stop(signal?: NodeJS.Signals): Promise<number | null>;

@@ -113,7 +113,7 @@ test.runIf(hasKeyring)(
         .poll(() => readFile(note, "utf8"), { message })
         .toEqual(typeof text === "string" ? text : expect.stringMatching(text));
 
-    /** Has the assistant write in the note as it was at first, and acts when that begins to show. */
+    /** Lets the assistant write in the note as at first, and acts when that begins to show. */
     const writeTogether = async (name: string, beginning: string, act: () => unknown) => {
       await writeFile(note, TEXT);
       await expect

@@ -19,7 +19,7 @@ export type MenuAction =
   /** Asks the window for the command of that id. */
   | { kind: "command"; id: CommandId }
   | { kind: "web-page"; address: string }
-  /** Has the desktop do something with the window, or with what has the focus there. */
+  /** What the desktop does with the window, or with what has the focus there. */
   | { kind: "window"; action: WindowAction };
 
 interface MenuOptions {

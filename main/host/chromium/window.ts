@@ -12,7 +12,7 @@ import { createPerform } from "./window-actions";
 export interface ChromiumWindow extends DesktopWindow {
   draw: Draw;
   getBrowserVersion(): Promise<string>;
-  /** Has the page copy a text: on every system this reaches the clipboard. */
+  /** Copies a text through the page: on every system this reaches the clipboard. */
   copyText(text: string): Promise<void>;
 }
 

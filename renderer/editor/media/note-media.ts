@@ -31,7 +31,7 @@ export const NO_MEDIA: NoteMedia = {
 
 /** What the window can do with the media of an open editor's note. */
 export interface MediaHandle {
-  /** Has the person choose files on the disk and embeds them. Resolves when all are there. */
+  /** Lets the person choose files on the disk and embeds them. Resolves when all are there. */
   attachByPicker(kind: AttachmentKind | "any"): Promise<void>;
   /** Begins a recording for the note. It goes on when the editor has gone. */
   startAudioRecording(): Promise<void>;

@@ -35,7 +35,7 @@ interface SelectionAiBubbleProps {
   note: EditableNote;
   notes: NotePreviews;
   onDismiss: () => void;
-  /** Has the keys go on in the text. */
+  /** Gives the keys back to the text. */
   focusText: () => void;
 }
 

@@ -20,7 +20,7 @@ type News = Omit<Extract<AiChatEvent, { kind: "text-delta" | "done" | "error" }>
 const say = (...pieces: string[]) => pieces.map((text) => ({ kind: "text-delta", text }) as News);
 const end = { kind: "done", stopReason: "end" } as News;
 
-/** Has a text rewritten by a model that says this, and tells what was heard of it. */
+/** Rewrites a text with a model that says this, and tells what was heard of it. */
 function rewrite(news: News[], { selection = "old", sending = Promise.resolve() } = {}) {
   const heard: string[] = [];
   const requests: ChatRequest[] = [];

@@ -48,7 +48,7 @@ const INSTRUCTIONS = {
   shorten: "Rewrite the text to be shorter and more direct while keeping every important idea.",
 };
 
-/** Has the assistant rewrite a text. One of `onDone` and `onError` ends it. */
+/** Asks the assistant to rewrite a text. One of `onDone` and `onError` ends it. */
 export function runInlineAi(
   request: InlineAiRequest,
   ai: Pick<Api["ai"], "chat" | "cancelChat" | "onEvent">,

@@ -47,7 +47,7 @@ interface Run {
 }
 
 /**
- * Has selected words written anew in their place. Until the reply is complete it is only a preview, and
+ * Writes selected words anew in their place. Until the reply is complete it is only a preview, and
  * the note keeps the old words.
  */
 export class PassageRewrite {

@@ -3,7 +3,7 @@ import { findGrid } from "./grids";
 import { findFocusedGrid } from "./table-grid";
 
 /**
- * Has the editor's own caret wait below the table in whose cells one writes. What goes to the caret,
+ * Keeps the editor's own caret below the table in whose cells one writes. What goes to the caret,
  * such as a quote or the next letter after Escape, then comes there, and undo finds the table drawn.
  */
 export const waitingCaret = ViewPlugin.define((view) => {

@@ -52,7 +52,7 @@ export function createLayout(
       .restart();
   }
 
-  /** Has the nodes move on, at least so freely. */
+  /** Lets the nodes move on, at least so freely. */
   function warm(alpha: number): void {
     simulation?.alpha(Math.max(simulation.alpha(), alpha)).restart();
   }

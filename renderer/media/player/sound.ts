@@ -10,7 +10,7 @@ export function getAudioContext(): AudioContext {
   return sharedContext;
 }
 
-/** Has the element's sound pass through an analyser on its way out; `null` where that can't be. */
+/** Leads the element's sound through an analyser on its way out; `null` where that can't be. */
 export function getOrCreateAnalyser(audio: HTMLAudioElement): AnalyserNode | null {
   const known = analyserMap.get(audio);
   if (known) return known;

@@ -15,7 +15,7 @@ export interface TranscriberDeps {
   notes: Pick<OpenNotes, "find" | "scheduleSave">;
   getStudyPath: () => string;
   currentSettings: () => AppSettings;
-  /** Has the person install a voice model. Resolves with `null` when they don't. */
+  /** Asks the person to install a voice model. Resolves with `null` when they don't. */
   askForModel: () => Promise<string | null>;
   /** Runs after a note was written that isn't open. */
   onWritten: (path: string) => void;

@@ -3,7 +3,7 @@ import { useTranslationEdition } from "../../stores/pack-changes";
 import { usePartOfSettings, useSetting } from "../../stores/settings";
 import type { BibleSearch } from "./bible-search";
 
-/** Has the search follow the translation that the person reads. */
+/** Keeps the search in the translation that the person reads. */
 export function useSearchedTranslation(search: BibleSearch): void {
   const isLoading = usePartOfSettings((state) => state.isLoading);
   const translationId = useSetting("defaultBibleTranslation");

@@ -122,7 +122,7 @@ export function createCanvases(deps: CanvasesDeps) {
       if (note) handles.get(groupId)?.addNoteCard(note.path);
     },
 
-    /** Has the person pick a picture for a canvas, from the study or the disk. */
+    /** Lets the person pick a picture for a canvas, from the study or the disk. */
     async openCanvasImagePicker(groupId = focusedGroup()): Promise<void> {
       const canvas = handles.get(groupId);
       if (!canvas) return;

@@ -74,7 +74,7 @@ export function createSearchGraphs(deps: SearchGraphDeps) {
     libraryData.setState(null);
   });
 
-  /** Has one tab show a live graph, beside the group whose search it draws, which keeps the focus. */
+  /** Shows a live graph in one tab, beside the group that searches, which keeps the focus. */
   function ensurePane(path: TabPath, sourceGroupId: string): void {
     const { dispatch, getState } = workspace;
     const groups = walkGroups(getState().root);

@@ -10,7 +10,7 @@ interface MenuDeps {
   stores: readonly Pick<Store<unknown>, "subscribe">[];
 }
 
-/** Has the menu run the window's commands, and tells it which can. Returns the way to end it. */
+/** Makes the menu run the window's commands, and tells it which can. Returns the way to end it. */
 export function connectMenu({ menu, commands, stores }: MenuDeps): () => void {
   const ids = COMMANDS.map(({ id }) => id);
   const nameCommands = () => menu.setCommands(ids.filter(commands.canRun));

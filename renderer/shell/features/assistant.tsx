@@ -90,7 +90,7 @@ export function createAssistant(deps: AssistantDeps) {
   }
 
   return {
-    /** Has the chats hear of their answers. Returns the way to end it. */
+    /** Makes the chats hear of their answers. Returns the way to end it. */
     follow: (): (() => void) =>
       backEnd.ai.onEvent((event) => {
         for (const chat of Object.values(chatStateStore)) chat.hear(event);

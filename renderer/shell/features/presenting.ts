@@ -83,7 +83,7 @@ export function createPresenting(deps: PresentingDeps) {
     );
   }
 
-  /** Has the person tick notes, and shows them in the order of the ticks. */
+  /** Lets the person tick notes, and shows them in the order of the ticks. */
   async function handleComposeDeck(): Promise<void> {
     const paths = (await dialogs.deckNotes.ask(true)) ?? [];
     if (paths.length === 0) return;

@@ -30,7 +30,7 @@ interface ScriptureStateDeps {
   storage: Pick<Storage, "getItem">;
 }
 
-/** Has the Scripture tabs know what the rest of the window knows, for as long as the window lives. */
+/** Tells the Scripture tabs what the rest of the window knows, for as long as the window lives. */
 export function followForScripture({
   scripture,
   workspace,

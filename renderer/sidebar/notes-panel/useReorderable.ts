@@ -28,7 +28,7 @@ interface ReorderableOptions {
 }
 
 interface Reorderable {
-  /** Has a row dragged, and others dropped on it. Always the same function, so that rows can rest. */
+  /** Lets a row be dragged and dropped on. Always the same function, so that rows can rest. */
   getRowProps: (id: string) => HTMLAttributes<HTMLElement>;
   indicator: DropPlace | null;
   draggingId: string | null;
