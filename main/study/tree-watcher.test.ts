@@ -81,6 +81,18 @@ test("announces what another program writes, and nothing that we write ourselves
   expect(await events()).toEqual([]);
 });
 
+test("looks at nothing beside the study when the folder above it has gone", async () => {
+  const outside = await makeTemporaryFolder();
+  const inner = join(outside, "Studies/Ruth");
+  await mkdir(join(inner, "Notes"), { recursive: true });
+  await mkdir(join(outside, "Sermons"));
+  await startTreeWatcher(inner);
+  await rm(join(outside, "Studies"), { recursive: true });
+  await events();
+  await writeFile(join(outside, "Sermons/Acts.md"), "");
+  expect(await events()).toEqual([]);
+});
+
 test("watches a study that is reached by a link, and follows no link in it", async () => {
   const link = join(await makeTemporaryFolder(), "link");
   const elsewhere = await makeTemporaryFolder();

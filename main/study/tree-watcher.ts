@@ -1,6 +1,6 @@
 import { basename, join, resolve, sep } from "node:path";
 import { type FSWatcher, watch } from "chokidar";
-import { isCanvasName, isMarkdownName, isSamePath } from "../../shared/paths";
+import { isCanvasName, isMarkdownName, isSamePath, isWithin } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
 import { readTemporaryName } from "../frame/atomic-write";
 import { broadcast } from "../frame/windows";
@@ -54,8 +54,11 @@ function beginRequest(): AbortController {
 
 async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<void> {
   // Without a separator at its end a root that is a link itself would not be followed either.
-  const watcher = watch(join(studyRoot, sep), {
-    ignored: (path) => isUnwatchedName(basename(path)) && !isSamePath(path, studyRoot),
+  const root = join(studyRoot, sep);
+  const watcher = watch(root, {
+    ignored: (path) =>
+      !isWithin(root, path) || // all that is beside the study, once the folder above it has gone
+      (isUnwatchedName(basename(path)) && !isSamePath(path, studyRoot)),
     ignoreInitial: true,
     followSymlinks: false, // or a link to a large folder is watched whole
   });

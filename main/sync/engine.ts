@@ -151,7 +151,11 @@ export class SyncEngine {
 
   async openWatcher(): Promise<void> {
     const watcher = watch(join(this.studyRoot, sep), {
-      ignored: (path) => this.toRel(path).split("/").includes(WORKSPACE_DIR),
+      ignored: (path) => {
+        const names = this.toRel(path).split("/");
+        // All that is beside the study would be watched once the folder above it has gone.
+        return names[0] === ".." || names.includes(WORKSPACE_DIR);
+      },
       ignoreInitial: true,
       followSymlinks: false,
       awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 50 },
