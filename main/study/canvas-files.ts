@@ -35,7 +35,9 @@ export async function writeCanvas(
     const isMadeAnew = origin === null;
     if (isMadeAnew) await mkdir(dirname(path), { recursive: true });
     let found: string | undefined;
+    let replaced = "";
     const revise = (before: string) => {
+      replaced = before;
       if (before === text) return null;
       if (isMadeAnew ? before === "" : digestOf(before) === origin) return text;
       found = before;
@@ -50,7 +52,7 @@ export async function writeCanvas(
     if (found !== undefined) return { refusal: describe(found) };
     announceSave(path);
     const studyRoot = await findVaultRoot(path);
-    notifyWrite(studyRoot, relative(studyRoot, path).replaceAll(sep, "/"), text);
+    notifyWrite(studyRoot, relative(studyRoot, path).replaceAll(sep, "/"), text, replaced);
     return { digest: digestOf(text) };
   });
 }

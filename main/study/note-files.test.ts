@@ -74,13 +74,15 @@ test.skipIf(process.platform === "win32")(
   },
 );
 
-test("offers each saved text for recovery, under its path in the study", async () => {
+test("offers each saved text and what it replaces for recovery, under the note's path in the study", async () => {
   await mkdir(at(".quillmarsh"));
   await mkdir(at("Sermons"));
   await writeFile(at("Sermons/Ruth.md"), "Text");
-  expect(notifyWrite).toHaveBeenCalledWith(study, "Sermons/Ruth.md", "Text");
+  expect(notifyWrite).toHaveBeenLastCalledWith(study, "Sermons/Ruth.md", "Text", "");
+  await writeFile(at("Sermons/Ruth.md"), "oops", { texts: ["Text"] });
+  expect(notifyWrite).toHaveBeenLastCalledWith(study, "Sermons/Ruth.md", "oops", "Text");
   await expect(writeFile(at("missing/Ruth.md"), "Text")).rejects.toThrow("ENOENT");
-  expect(notifyWrite).toHaveBeenCalledOnce();
+  expect(notifyWrite).toHaveBeenCalledTimes(2);
 });
 
 test("neither reads nor changes a note that is not UTF-8", async () => {
