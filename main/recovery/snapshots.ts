@@ -1,11 +1,21 @@
 import { createHash } from "node:crypto";
-import { mkdir, rm } from "node:fs/promises";
-import { dirname } from "node:path";
-import { atomicWriteFile } from "../frame/atomic-write";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { relativePath } from "../../shared/paths";
+import { atomicWriteFile, LONGEST_FILE_NAME } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { SerialQueues } from "../frame/serial-queues";
+import { isTaken } from "../study/names";
 import { appendLine, readLastEntry, readLines, readTs, type SnapshotEntry } from "./snapshot-lines";
-import { isNamedInFull, jsonlPath, listSnapshotFiles, listVaultDirs } from "./snapshot-paths";
+import {
+  decodeRelPath,
+  isNamedInFull,
+  jsonlPath,
+  listSnapshotFiles,
+  listVaultDirs,
+  vaultDir,
+} from "./snapshot-paths";
+import { findVaultRoot } from "./study-root";
 
 const SNAPSHOT_INTERVAL_MS = 5 * 60 * 1000;
 /** For each of them the interval is once as long: a canvas with pictures would fill the disk. */
@@ -121,6 +131,45 @@ export function pruneFile(file: string): Promise<void> {
     }
     await atomicWriteFile(file, filterLines(file, isRecent));
     await recallLast(file);
+  });
+}
+
+/**
+ * Takes the snapshots of a note along that has another path now, or those of all notes in a folder. Of a
+ * path so long that the name of its snapshot file can't tell it they stay under the old one. Never fails.
+ */
+export async function followMovedNotes(from: string, to: string): Promise<void> {
+  try {
+    const [oldRoot, newRoot] = await Promise.all([findVaultRoot(from), findVaultRoot(to)]);
+    for (const file of await listSnapshotFiles(vaultDir(oldRoot))) {
+      if (basename(file).length >= LONGEST_FILE_NAME) continue;
+      const way = relativePath(from, join(oldRoot, decodeRelPath(basename(file))));
+      if (way === null) continue;
+      const newPath = relative(newRoot, join(to, way)).replaceAll(sep, "/");
+      if (isNamedInFull(newPath)) await moveFile(file, jsonlPath(newRoot, newPath));
+    }
+  } catch (error) {
+    console.error(`[snapshots] those of "${from}" stay under its old name`, error);
+  }
+}
+
+/** The same for a study whose folder has another name now. */
+export async function followRenamedStudy(from: string, to: string): Promise<void> {
+  for (const file of await listSnapshotFiles(vaultDir(from)).catch(() => [])) {
+    await moveFile(file, join(vaultDir(to), basename(file))).catch(() => {});
+  }
+}
+
+/** Unless there are snapshots in the new place already, which may be another note's. */
+function moveFile(from: string, to: string): Promise<void> {
+  return queues.run(from, async () => {
+    if (await isTaken(to, from)) return;
+    await mkdir(dirname(to), { recursive: true });
+    await rename(from, to);
+    for (const file of [from, to]) {
+      lastSnapshotAt.delete(file);
+      lastSnapshotHash.delete(file);
+    }
   });
 }
 

@@ -26,7 +26,7 @@ import {
   writeFile,
 } from "./note-files";
 
-vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
+vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn(), followMovedNotes: vi.fn() }));
 
 let study: string;
 const at = (path: string) => join(study, path);
