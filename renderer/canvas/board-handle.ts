@@ -4,8 +4,8 @@ import {
   viewportCoordsToSceneCoords,
 } from "@excalidraw/excalidraw";
 import type { ExcalidrawImperativeAPI } from "@excalidraw/excalidraw/types";
-import { pageAddress } from "../../shared/attachment-url";
 import type { VerseRef } from "../../shared/bible/records";
+import { pageAddress } from "../media/page-address";
 import { resolveAttachmentUrl } from "../reading/attachments";
 import type { CanvasHandle, WindowPoint } from "./canvas-handle";
 import { type CanvasCardData, describeNoteCard, describeVerseCard } from "./cards";

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
-import { pageAddress } from "../../shared/attachment-url";
 import type { AttachmentKind, StudyAttachment } from "../../shared/study";
 import { api } from "../api";
+import { pageAddress } from "../media/page-address";
 import { resolveAttachmentUrl } from "../reading/attachments";
 import { errorText } from "../ui/error-text";
 import { formatBytes } from "../ui/format-bytes";

@@ -1,8 +1,8 @@
-import { pageAddress } from "../../shared/attachment-url";
 import type { Api } from "../../shared/bridge-contract";
 import { holdEmbedPlace } from "../editor/media/embed-places";
 import type { NoteMedia } from "../editor/media/note-media";
 import { createAttachments } from "../media/attachments";
+import { pageAddress } from "../media/page-address";
 import { learnPictureSize } from "../media/picture-sizes";
 import { keepLeftRecordings } from "../media/recording/left-recordings";
 import { NoteRecorder, type NoteRecorderDeps } from "../media/recording/note-recorder";
