@@ -60,17 +60,20 @@ test.skipIf(process.platform === "win32")(
     const script = at("save.ts");
     await write(
       script,
-      `import { writeText } from ${JSON.stringify(join(import.meta.dirname, "note-text"))};
-    const failure = await writeText(process.argv[2], "new ".repeat(100_000)).catch((error) => error);
-    console.log(failure.code);`,
+      `import { createText, writeText } from ${JSON.stringify(join(import.meta.dirname, "note-text"))};
+    const [path, text] = [process.argv[2], "new ".repeat(100_000)];
+    for (const writing of [() => writeText(path, text), () => createText(path + ".new", text)]) {
+      console.log((await writing().catch((error) => error)).code);
+    }`,
     );
     const command = 'ulimit -f 64; exec "$@"';
     const args = [process.execPath, "scripts/run.mjs", script, note];
     const { stdout, stderr } = spawnSync("bash", ["-c", command, "bash", ...args], {
       encoding: "utf8",
     });
-    expect(stdout, stderr).toBe("EFBIG\n");
+    expect(stdout, stderr).toBe("EFBIG\nEFBIG\n");
     expect(await readFromDisk(note, "utf8")).toBe("the old text ".repeat(2000));
+    expect(await readdir(study)).toEqual(["Ruth.md", "save.ts"]); // and makes no half note
   },
 );
 
