@@ -12,7 +12,7 @@ import { findVaultRoot } from "../recovery/study-root";
 import { announceSave } from "./content-changes";
 import { moveEntry } from "./moves";
 import { cleanNewName, createUnderFreeName, isTaken, numberedNames } from "./names";
-import { createText, readText, writeText } from "./note-text";
+import { createText, handToDisk, readText, writeText } from "./note-text";
 import { saveText } from "./saving";
 import { inTurn } from "./turns";
 
@@ -48,6 +48,7 @@ export function writeFile(
       : await writeText(absolutePath, text);
     if (refusal) return refusal;
     announceSave(absolutePath);
+    handToDisk(absolutePath);
     const relativePath = relative(studyRoot, absolutePath).replaceAll(sep, "/");
     notifyWrite(studyRoot, relativePath, text, replaced);
   });

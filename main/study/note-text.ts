@@ -87,6 +87,18 @@ export async function replaceText(path: string, text: string): Promise<void> {
   await textWritten(path, text);
 }
 
+/**
+ * Has the disk itself take what was saved. The system may hold it back for half a minute, and a power cut
+ * would leave zeros in its place. Nobody waits for it.
+ */
+export function handToDisk(path: string): void {
+  const hand = async () => {
+    const file = await open(path, "r+");
+    await file.datasync().finally(() => file.close());
+  };
+  hand().catch(() => {}); // it is in the file all the same
+}
+
 /** The file is never empty in between, as it would be if it were cut before it is written. */
 async function replaceContent(path: string, file: FileHandle, content: Buffer): Promise<void> {
   const oldEnd = await readEnd(file, content.length);
