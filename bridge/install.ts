@@ -21,6 +21,7 @@ const connection = new Connection({
     const key = sessionStorage.getItem(KEY_ITEM) ?? "";
     return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
   },
+  onReturn: () => dispatchEvent(new Event("quillmarsh:reconnected")),
   sayLastWords,
   postLastWords(frames) {
     const address = withSecret("/last-words/", sessionStorage.getItem(KEY_ITEM) ?? "");
