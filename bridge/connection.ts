@@ -12,6 +12,8 @@ const CONNECTION_LOST = "The window has lost its connection to Quillmarsh. Pleas
 interface ConnectionOptions {
   /** Begins to connect to the back end. */
   openSocket(): WebSocket;
+  /** The back end may have been started anew, and know nothing of what the page has asked for. */
+  onReturn?(): void;
   /** The window is about to close: whoever holds something back sends it now. */
   sayLastWords(): void;
   /** Hands messages over while the page waits. Returns whether they have arrived. */
@@ -58,9 +60,11 @@ export class Connection implements Transport {
     const socket = this.#options.openSocket();
     socket.binaryType = "arraybuffer";
     socket.onopen = () => {
+      const isBack = this.#hasEverConnected;
       this.#hasEverConnected = true;
       this.#retryMs = FIRST_RETRY_MS;
       this.#wire.open((frame) => socket.send(frame as string | Uint8Array<ArrayBuffer>));
+      if (isBack) this.#options.onReturn?.();
     };
     socket.onmessage = ({ data }) => {
       try {

@@ -1,13 +1,10 @@
 import { OWN_WINDOW_ITEM } from "../shared/browser-keys";
-import { keyProtocol, WIRE_PROTOCOL } from "../shared/wire";
+import { KEY_ITEM, keyProtocol, WIRE_PROTOCOL, withSecret } from "../shared/wire";
 import { createApi } from "./api";
 import { Connection } from "./connection";
 import { hearUntakenKeys } from "./keys";
 import { postLastWords } from "./last-words";
 import { followLinkIndex } from "./link-index";
-
-/** Outlives a reload, but not the window. */
-const KEY_ITEM = "quillmarsh:key";
 
 /**
  * While the host is attached to its window, the page may take this long over "beforeunload", as the
@@ -24,8 +21,12 @@ const connection = new Connection({
     const key = sessionStorage.getItem(KEY_ITEM) ?? "";
     return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
   },
+  onReturn: () => dispatchEvent(new Event("quillmarsh:reconnected")),
   sayLastWords,
-  postLastWords: (frames) => postLastWords(pageId, frames, mayStayUntil),
+  postLastWords(frames) {
+    const address = withSecret("/last-words/", sessionStorage.getItem(KEY_ITEM) ?? "");
+    return postLastWords(address, pageId, frames, mayStayUntil);
+  },
 });
 const { linkIndexTransfer, ...api } = createApi(connection);
 let menuCommands: string[] = [];

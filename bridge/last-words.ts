@@ -10,6 +10,7 @@ let posted = 0;
  * see while it handles its last event.
  */
 export function postLastWords(
+  address: string,
   pageId: string,
   frames: (string | Uint8Array)[],
   mayStayUntil: number,
@@ -17,7 +18,7 @@ export function postLastWords(
   const parts = frames.map((frame) => new Blob([frame as string | Uint8Array<ArrayBuffer>]));
   const answer = `${pageId}=${++posted}`;
   const until = Math.max(performance.now() + LEAVING_TIMEOUT_MS, mayStayUntil);
-  fetch(`/last-words/${pageId}/${posted}`, {
+  fetch(`${address}${pageId}/${posted}`, {
     method: "POST",
     headers: {
       "Quillmarsh-Frames": parts

@@ -3,8 +3,10 @@ import {
   absolutePathFromRequestUrl,
   attachmentUrl,
   attachmentUrlOfPageAddress,
-  pageAddress,
+  pageAddressOf,
 } from "./attachment-url";
+
+const KEY = "sixteen-letters!";
 
 test.each([
   ["/Users/a/Study/My pic.png", "qmasset://local/Users/a/Study/My%20pic.png", false],
@@ -16,9 +18,9 @@ test.each([
   expect(attachmentUrl(path)).toBe(url);
   expect(absolutePathFromRequestUrl(url, { isWindows })).toBe(path);
 
-  const address = pageAddress(url);
+  const address = pageAddressOf(url, KEY);
   expect(new URL(address, "http://127.0.0.1:4000").pathname).toBe(address);
-  expect(attachmentUrlOfPageAddress(address)).toBe(url);
+  expect(attachmentUrlOfPageAddress(address.replace(`/${KEY}`, ""))).toBe(url); // as it is handed on
 });
 
 test.each([
@@ -31,5 +33,5 @@ test.each([
 });
 
 test("the address of anything else is the page's as well", () => {
-  expect(pageAddress("data:image/png;base64,AA==")).toBe("data:image/png;base64,AA==");
+  expect(pageAddressOf("data:image/png;base64,AA==", KEY)).toBe("data:image/png;base64,AA==");
 });

@@ -1,3 +1,5 @@
+import { withSecret } from "./wire";
+
 /**
  * The addresses of a study's attachments. Everywhere in the program, and in what it hands around,
  * an attachment is "qmasset://local" and its absolute path. A browser loads nothing from there, so
@@ -36,9 +38,10 @@ export function absolutePathFromRequestUrl(
   }
 }
 
-/** Where the page loads what has this address. Every other address comes back as it is. */
-export function pageAddress(url: string): string {
-  return url.replace(/^qmasset:\/\//i, ATTACHMENT_PAGE_PREFIX);
+/** Where the page loads what has this address, given the key of this start. Every other address comes back as it is. */
+export function pageAddressOf(url: string, key: string): string {
+  const path = url.replace(/^qmasset:\/\//i, ATTACHMENT_PAGE_PREFIX);
+  return path === url ? url : withSecret(path, key);
 }
 
 /** The attachment's address that the page has asked its own origin for. */

@@ -1,5 +1,8 @@
 import type { LeftSidebarPanel, PaneNode } from "./workspace";
 
+/** Folders at a study's root whose notes the window's lists leave out. */
+export const UNLISTED_FOLDERS = ["locations", "recordings", "attachments"];
+
 /** One entry of a study's tree: a folder, or a note. */
 export interface StudyTreeNode {
   kind: "dir" | "file";

@@ -24,6 +24,20 @@ export type WireMessage =
 /** The subprotocol that both ends name when they connect. */
 export const WIRE_PROTOCOL = "quillmarsh";
 
+/** Where the page keeps the key of this start: it outlives a reload, but not the window. */
+export const KEY_ITEM = "quillmarsh:key";
+
+/**
+ * A path of the page's own origin as the page asks for it, with a part of the key behind the first
+ * segment. A cookie alone wouldn't do, as the browser shows it to the servers at all other ports of this
+ * machine. Not the whole key, as addresses are copied along with pictures.
+ */
+export function withSecret(path: string, key: string): string {
+  return path.replace(/^\/[^/]+/, (segment) => `${segment}/${key.slice(-SECRET_LENGTH)}`);
+}
+
+const SECRET_LENGTH = 16;
+
 /** How the page offers the key of this start, as a second subprotocol that nobody answers with. */
 export function keyProtocol(key: string): string {
   return `key.${key}`;

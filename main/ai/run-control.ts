@@ -1,4 +1,5 @@
 import type { ChatRequest } from "../../shared/ai/chat";
+import { onAskingPageGone } from "../frame/windows";
 import { declineApprovalsFor } from "./approvals";
 import { runChat } from "./chat-loop";
 import { emit } from "./events";
@@ -12,6 +13,10 @@ export async function startChat(request: ChatRequest): Promise<void> {
   cancelChat(conversationId);
   const abort = new AbortController();
   inFlight.set(conversationId, abort);
+  // Nobody could read the answer any more, or stop what it writes.
+  const stopListening = onAskingPageGone(() => {
+    if (inFlight.get(conversationId) === abort) cancelChat(conversationId);
+  });
   try {
     await runChat(request, abort.signal);
   } catch (error) {
@@ -23,6 +28,7 @@ export async function startChat(request: ChatRequest): Promise<void> {
       emit({ kind: "done", conversationId, stopReason: "error" });
     }
   } finally {
+    stopListening();
     if (inFlight.get(conversationId) === abort) inFlight.delete(conversationId);
   }
 }

@@ -1,4 +1,4 @@
-import type { ChatMessage, HistoryToolCall } from "../../shared/ai/chat";
+import { type ChatMessage, DECLINED_SUMMARY, type HistoryToolCall } from "../../shared/ai/chat";
 import { awaitApproval } from "./approvals";
 import { emit } from "./events";
 import { tryParseToolArgs } from "./tools/arguments";
@@ -69,5 +69,5 @@ export function inWords(name: string): string {
 
 function declined(name: string): ToolExecution {
   const result = `User declined to ${name}. Stop attempting this action; suggest alternatives or ask what the user wants instead.`;
-  return { ok: false, result, summary: "Declined by user" };
+  return { ok: false, result, summary: DECLINED_SUMMARY };
 }

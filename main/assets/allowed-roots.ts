@@ -9,7 +9,13 @@ export function allowStudyRoot(rootPath: string): void {
 
 /** Whether a path lies in a study that the window has opened. Links are not followed. */
 export function isPathWithinAllowedStudyRoot(absolutePath: string): boolean {
-  return Array.from(allowedRoots).some((root) => findWayInside(root, absolutePath) !== null);
+  return findAllowedRoot(absolutePath) !== null;
+}
+
+/** The study that a path lies in, of those that the window has opened. */
+export function findAllowedRoot(absolutePath: string): string | null {
+  const isAround = (root: string) => findWayInside(root, absolutePath) !== null;
+  return Array.from(allowedRoots).find(isAround) ?? null;
 }
 
 /** The way from a folder to a path inside it, "" for the folder itself, `null` for one outside. */

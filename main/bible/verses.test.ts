@@ -39,6 +39,12 @@ const emptyMarks = {
   notes: [],
 };
 
+const damagedMarks = {
+  text: "Selah",
+  segments: [null, { t: "text", v: {} }, { t: "text", v: "Selah" }, { t: "note" }],
+  notes: [null, { id: "n1" }],
+};
+
 beforeAll(async () => {
   const folder = await makeTemporaryFolder("file");
   setAppFolders({ userData: folder, documents: folder, resources: join(folder, "program") });
@@ -54,7 +60,7 @@ beforeAll(async () => {
     translation: "Short",
     books: {
       Jude: [["first", null, "third", { text: 4 }], ["beyond the table"]],
-      Haggai: ["no list", [markedVerse, emptyMarks]],
+      Haggai: ["no list", [markedVerse, emptyMarks, damagedMarks]],
       ruth: [["not under its name"]],
       Joel: "no list",
     },
@@ -123,6 +129,7 @@ test("hands on the marks of a verse that say something", () => {
   expect(lookupChapter("Hag", 2, "short")).toStrictEqual([
     { ...haggai, verse: 1, ...markedVerse },
     { ...haggai, verse: 2, text: "Selah" },
+    { ...haggai, verse: 3, text: "Selah", segments: [{ t: "text", v: "Selah" }] },
   ]);
 });
 
@@ -135,7 +142,7 @@ test("lists all verses of the books and chapters that the table has", () => {
     text: "LORD, hear",
     translation: "Short",
   });
-  expect(others.map(({ text }) => text)).toEqual(["Selah", "first", "", "third", ""]);
+  expect(others.map(({ text }) => text)).toEqual(["Selah", "Selah", "first", "", "third", ""]);
 });
 
 test.each([

@@ -1,5 +1,12 @@
 import { BOOKS } from "../../shared/bible/books";
-import type { BibleBook, BibleVerse, PlainVerse, VerseRef } from "../../shared/bible/records";
+import type {
+  BibleBook,
+  BibleVerse,
+  PlainVerse,
+  VerseFootnote,
+  VerseRef,
+  VerseSegment,
+} from "../../shared/bible/records";
 import { isRecord } from "../../shared/settings";
 import { loadOrFallback, translationDisplayId, type VerseCell } from "./translations";
 
@@ -120,12 +127,24 @@ function toBibleVerse(
     verse,
     text,
     translation,
-    ...(Array.isArray(segments) && { segments }),
+    ...(Array.isArray(segments) && { segments: segments.filter(isSegment) }),
     ...(saysSomething(paragraph) && { paragraph }),
     ...(saysSomething(poetry) && { poetry }),
     ...(saysSomething(heading) && { heading }),
-    ...(Array.isArray(notes) && notes.length > 0 && { notes }),
+    ...(Array.isArray(notes) && notes.some(isFootnote) && { notes: notes.filter(isFootnote) }),
   };
+}
+
+// A pack may say anything, and the window draws what it gets.
+
+function isSegment(segment: unknown): segment is VerseSegment {
+  if (!isRecord(segment)) return false;
+  const { t, v, id, strong = "" } = segment;
+  return (t === "note" ? [id] : [t, v, strong]).every((text) => typeof text === "string");
+}
+
+function isFootnote(note: unknown): note is VerseFootnote {
+  return isRecord(note) && typeof note.id === "string" && typeof note.text === "string";
 }
 
 function storedChapters(book: string, translation?: string): unknown[] {

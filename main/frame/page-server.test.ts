@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { keyProtocol, WIRE_PROTOCOL } from "../../shared/wire";
+import { keyProtocol, WIRE_PROTOCOL, withSecret } from "../../shared/wire";
 import { endAtLast } from "../../test/harness/endings";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { allHandlersReady } from "./ipc";
@@ -91,7 +91,8 @@ test("what others serve is for a page with an open socket alone", async () => {
   expect(setCookie).not.toContain(KEY);
 
   const [cookie = ""] = setCookie.split("; ");
-  const picture = await ask("/pictures/a%20b.png", { cookie: `other=1; ${cookie}` });
+  const address = (name: string) => withSecret(`/pictures/${name}`, KEY);
+  const picture = await ask(address("a%20b.png"), { cookie: `other=1; ${cookie}` });
   expect(picture.body).toBe("/pictures/a%20b.png");
   const refused: OutgoingHttpHeaders[] = [
     {},
@@ -99,7 +100,9 @@ test("what others serve is for a page with an open socket alone", async () => {
     { cookie, origin: "http://example.com" },
     { cookie, host: "example.com" },
   ];
-  for (const headers of refused) expect((await ask("/pictures/a.png", headers)).status).toBe(403);
+  for (const headers of refused) expect((await ask(address("a.png"), headers)).status).toBe(403);
+  // The servers at other ports see the cookie, too.
+  expect((await ask("/pictures/a.png", { cookie })).status).toBe(403);
   expect((await ask("/", { host: "example.com" })).status).toBe(403);
 });
 

@@ -7,7 +7,7 @@ import { buffer } from "node:stream/consumers";
 import { WebSocketServer } from "ws";
 import { FEEDBACK_URL } from "../../shared/deployment";
 import type { ThemeMode } from "../../shared/settings";
-import { keyProtocol, WIRE_PROTOCOL } from "../../shared/wire";
+import { keyProtocol, WIRE_PROTOCOL, withSecret } from "../../shared/wire";
 import { handlersReady } from "./ipc";
 import { connectPage, takeLastWords } from "./windows";
 
@@ -18,6 +18,7 @@ export const FRAME_POLICY = "frame-ancestors 'self'";
 export const CONTENT_POLICY = [
   FRAME_POLICY,
   "default-src 'self'",
+  "form-action 'none'", // nor do the frames that a stranger's canvas may hold
   `connect-src 'self' ${FEEDBACK_URL}`,
   "script-src 'self' blob:",
   "worker-src 'self' blob:",
@@ -144,11 +145,14 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     await handlersReady;
     const prefix = Array.from(pathHandlers.keys()).find((start) => pathname.startsWith(start));
     const handler = pathHandlers.get(prefix ?? "");
-    if (!handler) return refuse(response, 404, "There is nothing at this address");
+    if (!prefix || !handler) return refuse(response, 404, "There is nothing at this address");
     const cookies = request.headers.cookie?.split("; ") ?? [];
-    if (!cookies.some((sent) => isSameSecret(sent, cookie))) {
+    const ownPrefix = withSecret(prefix, options.key);
+    const isOwnAddress = isSameSecret(pathname.slice(0, ownPrefix.length), ownPrefix);
+    if (!isOwnAddress || !cookies.some((sent) => isSameSecret(sent, cookie))) {
       return refuse(response, 403, "Only Quillmarsh's own window may see this");
     }
+    request.url = prefix + request.url?.slice(ownPrefix.length);
     await handler(request, response);
   }
 

@@ -8,6 +8,7 @@ import {
   connectPage,
   deliverToMainWindow,
   onAllWindowsClosed,
+  onAskingPageGone,
   reportAllWindowsClosed,
   sendToMainWindow,
   takeLastWords,
@@ -26,10 +27,10 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-function openPage() {
+function openPage(id = "") {
   const sent: string[] = [];
   const socket = Object.assign(new EventEmitter(), { send: (frame: string) => sent.push(frame) });
-  connectPage(socket as unknown as WebSocket, "");
+  connectPage(socket as unknown as WebSocket, id);
   const receive = (message: object) => socket.emit("message", JSON.stringify([message]), false);
   return { sent, receive, close: () => socket.emit("close") };
 }
@@ -49,6 +50,27 @@ test("a reload is no close, and only the last window counts", () => {
   reloaded.close();
   vi.advanceTimersByTime(60_000);
   expect(closed).toHaveBeenCalledOnce();
+});
+
+test("a page has gone when it is closed or loaded again, not when its connection breaks", async () => {
+  const gone = vi.fn();
+  createIpcHandler("recents:read", async () => {
+    onAskingPageGone(gone);
+    return [];
+  });
+  allHandlersReady();
+  const page = openPage("first");
+  page.receive({ kind: "request", id: 1, name: "recents:read", args: [] });
+  await vi.advanceTimersByTimeAsync(0);
+  page.close();
+  const again = openPage("first");
+  vi.advanceTimersByTime(60_000);
+  expect(gone).not.toHaveBeenCalled();
+  again.close();
+  const other = openPage("second");
+  vi.advanceTimersByTime(60_000);
+  expect(gone).toHaveBeenCalledOnce();
+  other.close();
 });
 
 test("whoever knows that the window has gone need not wait, except for its last words", async () => {

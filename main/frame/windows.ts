@@ -37,6 +37,7 @@ const askingPage = new AsyncLocalStorage<Page>();
 const deliveries = new Map<number, Delivery>();
 let lastDeliveryId = 0;
 const closeHooks: (() => void)[] = [];
+const pageHooks = new Set<{ pageId: string; hook: () => void }>();
 let haveCloseHooksRun = false;
 let reloadTimer: NodeJS.Timeout | undefined;
 
@@ -95,6 +96,18 @@ export function onAllWindowsClosed(hook: () => void): void {
 }
 
 /**
+ * Runs `hook` when the page whose request is being answered has gone for good: it was closed, or loaded
+ * again. Returns the way to end that.
+ */
+export function onAskingPageGone(hook: () => void): () => void {
+  const pageId = askingPage.getStore()?.id;
+  if (pageId === undefined) return () => {};
+  const entry = { pageId, hook };
+  pageHooks.add(entry);
+  return () => void pageHooks.delete(entry);
+}
+
+/**
  * For whoever opened the window and knows that it is gone for good: the hooks need not wait for a
  * reload. They run when the window's last words have been read.
  */
@@ -127,6 +140,11 @@ export function connectPage(socket: WebSocket, id: string): void {
     setTimeout(() => goingPages.delete(page), LAST_WORDS_TIMEOUT_MS).unref();
     sendDeliveries(); // after a reload the new page may have come before the old one went
     if (pages.size === 0) reloadTimer = setTimeout(runCloseHooks, RELOAD_TIMEOUT_MS).unref();
+    setTimeout(() => {
+      // It comes back under the same id when only its connection was lost.
+      if (Array.from(pages).some(({ id }) => id === page.id)) return;
+      for (const { pageId, hook } of pageHooks) if (pageId === page.id) hook();
+    }, RELOAD_TIMEOUT_MS).unref();
   });
 }
 

@@ -25,13 +25,13 @@ test("the lexicon installed first answers", async () => {
   await install("Second", { H0430: "second", H0001: "father" });
   await install("first", { H0430: "first", H7: "seven" });
   await writeRegistry(["lexicon.FIRST", "lexicon.second"]);
-  expect(lookupStrong("h430")).toBe("first");
-  expect(lookupStrong("H1")).toBe("father");
-  expect(lookupStrong("H7")).toBe("seven"); // as given, for lexicons with numbers of their own
+  expect(lookupStrong("h430")?.word).toBe("first");
+  expect(lookupStrong("H1")?.word).toBe("father");
+  expect(lookupStrong("H7")?.word).toBe("seven"); // as given, for lexicons with numbers of their own
   expect(lookupStrong("h7")).toBeNull();
   expect(lookupStrongMany(["h430", "H0430", "H00430", 5, "", null, "H7", "H0001"])).toEqual({
-    H0430: "first",
-    H0001: "father",
+    H0430: { word: "first" },
+    H0001: { word: "father" },
   });
   expect(listAvailableLexicons()).toEqual([
     { id: "first", name: "first", source: "installed", ready: true, entryCount: 2 },
@@ -46,7 +46,7 @@ test.each([undefined, null, "", 430, {}, [], ["H0430"], "toString", "__proto__",
     await writeRegistry(["lexicon.first"]);
     expect(lookupStrong(id)).toBeNull();
     expect(lookupStrongMany(id)).toEqual(
-      Array.isArray(id) && id.length > 0 ? { H0430: "first" } : {},
+      Array.isArray(id) && id.length > 0 ? { H0430: { word: "first" } } : {},
     );
     expect(lookupStrongMany([id])).toEqual({});
   },
@@ -63,9 +63,9 @@ test("a damaged lexicon stays away until the packs have changed, and hides no ot
   ]);
 
   await install("gone", { H0430: "back" });
-  expect(lookupStrong("H0430")).toBe("good");
+  expect(lookupStrong("H0430")?.word).toBe("good");
   invalidateLexiconCache();
-  expect(lookupStrong("H0430")).toBe("back");
+  expect(lookupStrong("H0430")?.word).toBe("back");
 });
 
 test("no lexicon counts as installed while the registry is broken", async () => {
@@ -79,10 +79,27 @@ test("no lexicon counts as installed while the registry is broken", async () => 
   await writeRegistry(["lexicon.good"], 2);
   expect(lookupStrong("H0430")).toBeNull();
   await writeRegistry(["lexicon.good"]);
-  expect(lookupStrong("H0430")).toBe("good");
+  expect(lookupStrong("H0430")?.word).toBe("good");
 });
 
-async function install(name: string, entries: object, schema = "lexicon-v1"): Promise<void> {
+test("an entry hands on nothing but texts, and none without its word", async () => {
+  await install("first", {
+    H0001: { word: "father", gloss: {}, def: 7, lang: "hbo" },
+    H0002: { word: 2 },
+  });
+  await writeRegistry(["lexicon.first"]);
+  expect(lookupStrongMany(["H1", "H2"])).toEqual({ H0001: { word: "father", lang: "hbo" } });
+});
+
+/** An entry may be named by its word alone. */
+async function install(
+  name: string,
+  words: Record<string, unknown>,
+  schema = "lexicon-v1",
+): Promise<void> {
+  const entries = Object.fromEntries(
+    Object.entries(words).map(([id, word]) => [id, typeof word === "string" ? { word } : word]),
+  );
   const file = join(folder, `resources/lexicon/lexicon.${name.toLowerCase()}.json`);
   await writeFile(file, JSON.stringify({ schema, name, entries }));
 }

@@ -103,8 +103,14 @@ function findEntry(lexicons: LexiconPayload[], numbers: string[]): LexiconEntry 
     for (const number of numbers) {
       // Every object has "toString", but only a number of the file is its own.
       const entry = Object.hasOwn(entries, number) ? entries[number] : undefined;
-      if (entry) return entry;
+      if (isRecord(entry) && typeof entry.word === "string") return onlyTexts(entry);
     }
   }
   return null;
+}
+
+/** A pack may say anything, and the window draws what it gets. */
+function onlyTexts(entry: LexiconEntry): LexiconEntry {
+  const texts = Object.entries(entry).filter(([, value]) => typeof value === "string");
+  return Object.fromEntries(texts) as unknown as LexiconEntry;
 }

@@ -159,7 +159,14 @@ function extractFile(
       if (!isMissing(error)) throw error;
     }
     if (!(await isReached(dirname(path)))) return "taken";
-    await (isMarkdownName(path) ? replaceText : atomicWriteFile)(target, content);
+    try {
+      await (isMarkdownName(path) ? replaceText : atomicWriteFile)(target, content);
+    } catch (error) {
+      // Its folder is there by now, so it is a name that this disk can't have.
+      const { code = "" } = error as NodeJS.ErrnoException;
+      if (isMissing(error) || NO_PLACE_CODES.includes(code)) return "taken";
+      throw error;
+    }
     return "written";
   });
 }

@@ -28,7 +28,7 @@ export async function getLlamaEngineStatus(): Promise<EngineStatus> {
 
 function reasonForNoEngine(platform: NodeJS.Platform): string {
   if (platform === "linux") {
-    return "Offline AI is not yet bundled for Linux. Coming in a future update.";
+    return "Offline AI is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now.";
   }
   if (process.env.QUILLMARSH_DEV) {
     return "There is no llama-server yet. Build it with npm run engines, or install llama.cpp.";

@@ -174,7 +174,8 @@ test("a file that is no model says so in the end", async ({ skip }) => {
 
 test("says what is missing", async () => {
   if (process.platform === "linux") {
-    const reason = "Offline AI is not yet bundled for Linux. Coming in a future update.";
+    const reason =
+      "Offline AI is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now.";
     await expect(ensureLlamaServerRunning()).rejects.toThrow(reason);
     expect(await getDeviceState()).toEqual({
       devices: [],

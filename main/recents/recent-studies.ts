@@ -7,6 +7,7 @@ import type { RecentStudy } from "../../shared/study";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
+import { followRenamedStudy } from "../recovery/snapshots";
 
 const RECENTS_FILE = "recents.json";
 const MAX_RECENTS = 20;
@@ -77,6 +78,7 @@ async function reconcileOne(study: RecentStudy): Promise<RecentStudy> {
   }
   const renamed = hasIdentity(study) ? await findRenamedSibling(study.path, study) : null;
   if (renamed !== null) {
+    await followRenamedStudy(study.path, renamed);
     return { ...known, name: basename(renamed), path: renamed, formerPath: study.path };
   }
   return missing === true ? study : { ...study, missing: true };

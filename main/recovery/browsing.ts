@@ -3,6 +3,7 @@ import type { SnapshotFileSummary, SnapshotSummary } from "../../shared/recovery
 import { fanOut } from "../frame/fan-out";
 import { parseEntry, readJsonlEntries, readLastEntry, readLines, readTs } from "./snapshot-lines";
 import { decodeRelPath, jsonlPath, listSnapshotFiles, vaultDir } from "./snapshot-paths";
+import { fromNearestStudy, resolveSafeVaultRelPath } from "./study-root";
 
 const PREVIEW_LENGTH = 120;
 
@@ -12,7 +13,8 @@ export async function listForFileImpl(
   relativePath: string,
 ): Promise<SnapshotSummary[]> {
   const summaries: SnapshotSummary[] = [];
-  for await (const { ts, hash, content } of readJsonlEntries(jsonlPath(studyRoot, relativePath))) {
+  const file = await findSnapshots(studyRoot, relativePath);
+  for await (const { ts, hash, content } of readJsonlEntries(file)) {
     summaries.push({
       ts,
       hash,
@@ -29,7 +31,7 @@ export async function getSnapshotImpl(
   relativePath: string,
   ts: string,
 ): Promise<string | null> {
-  for await (const line of readLines(jsonlPath(studyRoot, relativePath))) {
+  for await (const line of readLines(await findSnapshots(studyRoot, relativePath))) {
     const entry = readTs(line) === ts ? parseEntry(line) : null;
     if (entry) return entry.content;
   }
@@ -45,6 +47,14 @@ export async function listFilesWithSnapshotsImpl(
   return summaries
     .filter((summary) => summary !== null)
     .sort((a, b) => (a.latestTs === b.latestTs ? 0 : a.latestTs < b.latestTs ? 1 : -1));
+}
+
+async function findSnapshots(studyRoot: string, relativePath: string): Promise<string> {
+  const note = resolveSafeVaultRelPath(studyRoot, relativePath);
+  const { root, relativePath: path } = note
+    ? await fromNearestStudy(note)
+    : { root: studyRoot, relativePath };
+  return jsonlPath(root, path);
 }
 
 /** `null` when there is no snapshot in the file. */

@@ -1,5 +1,5 @@
 import { EventEmitter } from "node:events";
-import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { WebSocket } from "ws";
@@ -7,10 +7,10 @@ import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { connectPage } from "../frame/windows";
 import { announceForeignChange } from "../study/content-changes";
-import { writeFile as saveNote } from "../study/note-files";
+import { renameFile, writeFile as saveNote } from "../study/note-files";
 import { getSnapshotImpl, listFilesWithSnapshotsImpl, listForFileImpl } from "./browsing";
 import { restoreImpl, saveAsNewImpl } from "./restoring";
-import { snapshotsSettled, takeSnapshot } from "./snapshots";
+import { followRenamedStudy, snapshotsSettled, takeSnapshot } from "./snapshots";
 
 const NOTE = "Sermons/Ruth.md";
 
@@ -125,6 +125,28 @@ test.each([
   expect(await getSnapshotImpl(study, `Sermons/${name}`, latest?.latestTs ?? "")).toBe(
     "first draft",
   );
+});
+
+test("snapshots go with a note, a folder and a study that get other names", async () => {
+  await renameFile(note, "Naomi");
+  await renameFile(dirname(note), "Talks");
+  const renamed = join(dirname(study), "Renamed");
+  await rename(study, renamed);
+  await followRenamedStudy(study, renamed);
+  expect(await listForFileImpl(renamed, "Talks/Naomi.md")).toMatchObject([
+    { ts, preview: "first draft" },
+  ]);
+  expect(await listFilesWithSnapshotsImpl(study)).toEqual([]);
+});
+
+test("finds the snapshots of a note in a folder that was a study of its own", async () => {
+  await mkdir(join(dirname(note), ".quillmarsh"));
+  await saveNote(note, "written since");
+  await snapshotsSettled();
+  expect(await snapshots()).toEqual(["spoilt", "written since"]);
+  const [, replaced] = await listForFileImpl(study, NOTE);
+  expect(await restoreImpl(study, NOTE, replaced?.ts ?? "")).toEqual({ ok: true });
+  expect(await readFile(note, "utf-8")).toBe("spoilt");
 });
 
 test("saves a snapshot of a canvas as a canvas", async () => {

@@ -8,7 +8,7 @@ import { createText, readText, replaceText } from "../study/note-text";
 import { inTurn } from "../study/turns";
 import { getSnapshotImpl } from "./browsing";
 import { notifyWrite, takeSnapshot } from "./snapshots";
-import { resolveSafeVaultRelPath, type StudyPath } from "./study-root";
+import { fromNearestStudy, resolveSafeVaultRelPath, type StudyPath } from "./study-root";
 
 /** Puts a snapshot in place of its note. The text that it replaces is kept as a snapshot first. */
 export function restoreImpl(
@@ -18,18 +18,20 @@ export function restoreImpl(
 ): Promise<RecoveryResult> {
   return toResult(async () => {
     assertTexts(vaultRoot, relativePath, ts);
-    const note = findNote(vaultRoot, relativePath);
-    await inTurn(note.target, async () => {
+    const found = findNote(vaultRoot, relativePath);
+    const { target } = found;
+    await inTurn(target, async () => {
+      const note = await fromNearestStudy(found);
       const content = await readSnapshot(note, ts);
-      const replaced = await readText(note.target).catch((error) => {
+      const replaced = await readText(target).catch((error) => {
         if (isMissing(error)) return null;
         throw error;
       });
       if (replaced !== null) await takeSnapshot(note.root, note.relativePath, replaced);
-      await replaceText(note.target, content);
+      await replaceText(target, content);
       notifyWrite(note.root, note.relativePath, content);
     });
-    broadcastFileContentChanged(note.target);
+    broadcastFileContentChanged(target);
     return {};
   });
 }
@@ -43,7 +45,7 @@ export function saveAsNewImpl(
 ): Promise<RecoveryResult> {
   return toResult(async () => {
     assertTexts(vaultRoot, relativePath, ts, newName);
-    const note = findNote(vaultRoot, relativePath);
+    const note = await fromNearestStudy(findNote(vaultRoot, relativePath));
     const name = cleanNewName(newName);
     if (name === "") throw new Error("newName is required");
     const content = await readSnapshot(note, ts);

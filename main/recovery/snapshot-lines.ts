@@ -96,6 +96,7 @@ export async function appendLine(path: string, line: string): Promise<void> {
     const last = Buffer.alloc(1, LINE_FEED);
     if (size > 0) await file.read(last, 0, 1, size - 1);
     await file.appendFile(last[0] === LINE_FEED ? `${line}\n` : `\n${line}\n`);
+    await file.datasync(); // a snapshot that a power cut takes helps nobody
   } finally {
     await file.close();
   }

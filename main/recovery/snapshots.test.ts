@@ -73,6 +73,14 @@ test("keeps a new text when the last snapshot is five minutes old", async () => 
   ]);
 });
 
+test("keeps the text that a write replaces before the new one, when a snapshot is due", async () => {
+  notifyWrite(study, "Ruth.md", "oops", "the text of years");
+  notifyWrite(study, "Ruth.md", "no", "oops");
+  await snapshotsSettled();
+  const before = { ...entryOf(0, "the text of years"), ts: new Date(START - 1).toISOString() };
+  expect(await stored()).toEqual([before, entryOf(0, "oops")]);
+});
+
 test.each([
   ["with the last snapshots read at start", hydrateCaches],
   ["before they are read", async () => {}],

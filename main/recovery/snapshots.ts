@@ -1,11 +1,21 @@
 import { createHash } from "node:crypto";
-import { mkdir, rm } from "node:fs/promises";
-import { dirname } from "node:path";
-import { atomicWriteFile } from "../frame/atomic-write";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { relativePath } from "../../shared/paths";
+import { atomicWriteFile, LONGEST_FILE_NAME } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { SerialQueues } from "../frame/serial-queues";
+import { isTaken } from "../study/names";
 import { appendLine, readLastEntry, readLines, readTs, type SnapshotEntry } from "./snapshot-lines";
-import { isNamedInFull, jsonlPath, listSnapshotFiles, listVaultDirs } from "./snapshot-paths";
+import {
+  decodeRelPath,
+  isNamedInFull,
+  jsonlPath,
+  listSnapshotFiles,
+  listVaultDirs,
+  vaultDir,
+} from "./snapshot-paths";
+import { findVaultRoot } from "./study-root";
 
 const SNAPSHOT_INTERVAL_MS = 5 * 60 * 1000;
 /** For each of them the interval is once as long: a canvas with pictures would fill the disk. */
@@ -20,45 +30,63 @@ const lastSnapshotAt = new Map<string, string>();
 const lastSnapshotHash = new Map<string, string>();
 
 /**
- * Offers a snapshot of a note that has just been written. It is taken when the text is new and the
- * last snapshot is five minutes old, and that for each MB. Never fails, and nobody has to wait for it.
+ * Offers a note for recovery that has just been written. When its last snapshot is five minutes old, and
+ * that for each MB, the new text is kept, and before it the one that it replaces: that may be an old text
+ * of which there is no snapshot, spoilt by this very write. Never fails, and nobody has to wait for it.
  */
-export function notifyWrite(studyRoot: string, relativePath: string, content: string): void {
+export function notifyWrite(
+  studyRoot: string,
+  relativePath: string,
+  content: string,
+  replaced = "",
+): void {
   if (studyRoot === "" || relativePath === "") return;
   const interval = SNAPSHOT_INTERVAL_MS * Math.max(1, Math.ceil(content.length / MB));
-  takeSnapshot(studyRoot, relativePath, content, interval).catch((error) => {
+  const texts = replaced.trim() === "" ? [content] : [replaced, content];
+  addSnapshots(studyRoot, relativePath, texts, interval).catch((error) => {
     console.error(`[snapshots] no snapshot of "${relativePath}"`, error);
   });
 }
 
 /**
- * Keeps a note's text, unless the last snapshot has the same or is younger than the interval. Resolves
- * with the time of the last snapshot, which is its name.
+ * Keeps a note's text, unless the last snapshot has the same. Resolves with the time of the last
+ * snapshot, which is its name.
  */
-export async function takeSnapshot(
+export function takeSnapshot(
   studyRoot: string,
   relativePath: string,
   content: string,
-  leastIntervalMs = 0,
+): Promise<string> {
+  return addSnapshots(studyRoot, relativePath, [content], 0);
+}
+
+/** Keeps texts of a note, the oldest first, unless its last snapshot is younger than the interval. */
+function addSnapshots(
+  studyRoot: string,
+  relativePath: string,
+  texts: string[],
+  leastIntervalMs: number,
 ): Promise<string> {
   const file = jsonlPath(studyRoot, relativePath);
   return queues.run(file, async () => {
     const now = Date.now();
-    const hash = `sha256:${createHash("sha256").update(content).digest("hex")}`;
     await recallLast(file);
-    const last = lastSnapshotAt.get(file) ?? "";
-    if (hash === lastSnapshotHash.get(file)) return last;
-    const age = now - Date.parse(last);
+    const age = now - Date.parse(lastSnapshotAt.get(file) ?? "");
     // A time to come is that of a clock since put right, and must not hold back new snapshots.
-    if (age >= 0 && age < leastIntervalMs) return last;
-
-    const entry: SnapshotEntry = { ts: new Date(now).toISOString(), hash, content };
-    if (!isNamedInFull(relativePath)) entry.relativePath = relativePath;
-    await mkdir(dirname(file), { recursive: true });
-    await appendLine(file, JSON.stringify(entry));
-    remember(file, entry);
-    pruneFile(file).catch(() => {}); // its turn comes again every half hour
-    return entry.ts;
+    const isDue = !(age >= 0 && age < leastIntervalMs);
+    for (const [i, content] of isDue ? texts.entries() : []) {
+      const hash = `sha256:${createHash("sha256").update(content).digest("hex")}`;
+      if (hash === lastSnapshotHash.get(file)) continue;
+      // Each has a time of its own, and none lies ahead.
+      const ts = new Date(now - (texts.length - 1 - i)).toISOString();
+      const entry: SnapshotEntry = { ts, hash, content };
+      if (!isNamedInFull(relativePath)) entry.relativePath = relativePath;
+      await mkdir(dirname(file), { recursive: true });
+      await appendLine(file, JSON.stringify(entry));
+      remember(file, entry);
+      pruneFile(file).catch(() => {}); // its turn comes again every half hour
+    }
+    return lastSnapshotAt.get(file) ?? "";
   });
 }
 
@@ -103,6 +131,45 @@ export function pruneFile(file: string): Promise<void> {
     }
     await atomicWriteFile(file, filterLines(file, isRecent));
     await recallLast(file);
+  });
+}
+
+/**
+ * Takes the snapshots of a note along that has another path now, or those of all notes in a folder. Of a
+ * path so long that the name of its snapshot file can't tell it they stay under the old one. Never fails.
+ */
+export async function followMovedNotes(from: string, to: string): Promise<void> {
+  try {
+    const [oldRoot, newRoot] = await Promise.all([findVaultRoot(from), findVaultRoot(to)]);
+    for (const file of await listSnapshotFiles(vaultDir(oldRoot))) {
+      if (basename(file).length >= LONGEST_FILE_NAME) continue;
+      const way = relativePath(from, join(oldRoot, decodeRelPath(basename(file))));
+      if (way === null) continue;
+      const newPath = relative(newRoot, join(to, way)).replaceAll(sep, "/");
+      if (isNamedInFull(newPath)) await moveFile(file, jsonlPath(newRoot, newPath));
+    }
+  } catch (error) {
+    console.error(`[snapshots] those of "${from}" stay under its old name`, error);
+  }
+}
+
+/** The same for a study whose folder has another name now. */
+export async function followRenamedStudy(from: string, to: string): Promise<void> {
+  for (const file of await listSnapshotFiles(vaultDir(from)).catch(() => [])) {
+    await moveFile(file, join(vaultDir(to), basename(file))).catch(() => {});
+  }
+}
+
+/** Unless there are snapshots in the new place already, which may be another note's. */
+function moveFile(from: string, to: string): Promise<void> {
+  return queues.run(from, async () => {
+    if (await isTaken(to, from)) return;
+    await mkdir(dirname(to), { recursive: true });
+    await rename(from, to);
+    for (const file of [from, to]) {
+      lastSnapshotAt.delete(file);
+      lastSnapshotHash.delete(file);
+    }
   });
 }
 

@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { isWithin } from "../../shared/paths";
 
 /** The hidden folder in a study that holds its layout, and marks it as a study. */
 export const WORKSPACE_DIR = ".quillmarsh";
@@ -42,4 +43,14 @@ export function resolveSafeVaultRelPath(studyRoot: string, relativePath: string)
   // Absolute it is where the target lies on another drive.
   if (fromRoot.startsWith("..") || isAbsolute(fromRoot)) return null;
   return { root, target, relativePath: fromRoot.replaceAll(sep, "/") };
+}
+
+/**
+ * A note as its snapshots name it, which is by the nearest study: a vault that was moved into another one
+ * is still one itself.
+ */
+export async function fromNearestStudy(note: StudyPath): Promise<StudyPath> {
+  const nearest = await findStudyAbove(note.target);
+  if (nearest === null || !isWithin(note.root, nearest)) return note;
+  return resolveSafeVaultRelPath(nearest, relative(nearest, note.target)) ?? note;
 }

@@ -5,7 +5,7 @@ import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
 import { announceSave, digestOf } from "./content-changes";
 import { isMissing } from "./names";
-import { readText, reviseText } from "./note-text";
+import { handToDisk, readText, reviseText } from "./note-text";
 import { inTurn } from "./turns";
 
 /** What a canvas file says. As bytes it crosses to the window without holding that up. */
@@ -35,7 +35,9 @@ export async function writeCanvas(
     const isMadeAnew = origin === null;
     if (isMadeAnew) await mkdir(dirname(path), { recursive: true });
     let found: string | undefined;
+    let replaced = "";
     const revise = (before: string) => {
+      replaced = before;
       if (before === text) return null;
       if (isMadeAnew ? before === "" : digestOf(before) === origin) return text;
       found = before;
@@ -49,8 +51,9 @@ export async function writeCanvas(
     }
     if (found !== undefined) return { refusal: describe(found) };
     announceSave(path);
+    handToDisk(path);
     const studyRoot = await findVaultRoot(path);
-    notifyWrite(studyRoot, relative(studyRoot, path).replaceAll(sep, "/"), text);
+    notifyWrite(studyRoot, relative(studyRoot, path).replaceAll(sep, "/"), text, replaced);
     return { digest: digestOf(text) };
   });
 }

@@ -10,7 +10,7 @@ import { isMissing } from "./names";
 
 /** Asks the person for a study's folder, which may be a new one. */
 export function pickFolder(): Promise<string | null> {
-  return desktop().chooseFolder({ title: "Choose a folder for your study" });
+  return desktop().chooseFolder({ title: "Choose a folder, or make one: it becomes your study" });
 }
 
 /** Asks where to save the bytes, and does so. `null` when the person cancels. */

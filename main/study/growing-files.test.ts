@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -44,6 +44,16 @@ test("a piece that comes again replaces what was written of it", async () => {
   expect(await readFile(join(studyPath, relPath), "utf8")).toBe("another");
   expect(await readdir(join(studyPath, ".quillmarsh"))).toEqual([]);
   await expect(write(file.id, 0, "late")).rejects.toThrow("has its place already");
+});
+
+test("takes nothing for a recording that a link in the study leads to", async () => {
+  const letters = join(await makeTemporaryFolder(), "Letters/audio/copy");
+  await mkdir(letters, { recursive: true });
+  await writeFile(join(letters, "Naomi.txt"), "Call me Mara");
+  await mkdir(join(studyPath, ".quillmarsh"));
+  await symlink(join(letters, ".."), join(studyPath, ".quillmarsh/growing"));
+  expect(await listLeftRecordings(studyPath)).toEqual([]);
+  expect(await readdir(letters)).toEqual(["Naomi.txt"]);
 });
 
 test("takes the pieces that the page posts, and says why it refuses one", async () => {

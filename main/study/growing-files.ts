@@ -2,9 +2,11 @@ import { constants } from "node:fs";
 import {
   copyFile,
   type FileHandle,
+  lstat,
   mkdir,
   open,
   readdir,
+  realpath,
   rename,
   rm,
   rmdir,
@@ -125,7 +127,11 @@ export async function discardGrowingFile(ref: GrowingFileRef): Promise<void> {
 export async function listLeftRecordings(studyRoot: string): Promise<LeftRecording[]> {
   const folder = join(studyRoot, WORKSPACE_DIR, GROWING_FOLDER);
   const left: LeftRecording[] = [];
+  // A stranger's study may hold a link here, and lead to the person's own files.
+  const place = await realpath(folder).catch(() => null);
+  if (place !== join(await realpath(studyRoot), WORKSPACE_DIR, GROWING_FOLDER)) return [];
   for (const way of await listNames(folder)) {
+    if (!(await lstat(join(folder, way))).isDirectory()) continue;
     for (const name of await listNames(join(folder, way))) {
       const id = `${way}/${name}` as LeftRecording["id"];
       const path = findPath({ studyPath: studyRoot, id });

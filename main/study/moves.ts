@@ -1,5 +1,6 @@
 import { rename } from "node:fs/promises";
 import { isWithin } from "../../shared/paths";
+import { followMovedNotes } from "../recovery/snapshots";
 
 /** For how long a window may not have heard of a move. Later on another note may have the old path. */
 const LATEST_NEWS_MS = 60_000;
@@ -8,14 +9,15 @@ const LATEST_NEWS_MS = 60_000;
 const moves = new Set<{ from: string; to: string }>();
 
 /**
- * Gives a note or folder another path, as a step of its turn. The last words of a window that hasn't
- * heard of it yet follow.
+ * Gives a note or folder another path, as a step of its turn. Its snapshots follow, and so do the last
+ * words of a window that hasn't heard of it yet.
  */
 export async function moveEntry(from: string, to: string): Promise<void> {
   await rename(from, to);
   const move = { from, to };
   moves.add(move);
   setTimeout(() => moves.delete(move), LATEST_NEWS_MS).unref();
+  await followMovedNotes(from, to);
 }
 
 /** Where what had this path a moment ago is now. */

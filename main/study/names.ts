@@ -69,7 +69,7 @@ export async function assertNoCaseCollision(
 }
 
 /** Whether there is an entry, a link that leads nowhere included. */
-async function exists(path: string): Promise<boolean> {
+export async function exists(path: string): Promise<boolean> {
   try {
     await lstat(path);
     return true;

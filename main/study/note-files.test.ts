@@ -26,7 +26,7 @@ import {
   writeFile,
 } from "./note-files";
 
-vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
+vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn(), followMovedNotes: vi.fn() }));
 
 let study: string;
 const at = (path: string) => join(study, path);
@@ -60,27 +60,32 @@ test.skipIf(process.platform === "win32")(
     const script = at("save.ts");
     await write(
       script,
-      `import { writeText } from ${JSON.stringify(join(import.meta.dirname, "note-text"))};
-    const failure = await writeText(process.argv[2], "new ".repeat(100_000)).catch((error) => error);
-    console.log(failure.code);`,
+      `import { createText, writeText } from ${JSON.stringify(join(import.meta.dirname, "note-text"))};
+    const [path, text] = [process.argv[2], "new ".repeat(100_000)];
+    for (const writing of [() => writeText(path, text), () => createText(path + ".new", text)]) {
+      console.log((await writing().catch((error) => error)).code);
+    }`,
     );
     const command = 'ulimit -f 64; exec "$@"';
     const args = [process.execPath, "scripts/run.mjs", script, note];
     const { stdout, stderr } = spawnSync("bash", ["-c", command, "bash", ...args], {
       encoding: "utf8",
     });
-    expect(stdout, stderr).toBe("EFBIG\n");
+    expect(stdout, stderr).toBe("EFBIG\nEFBIG\n");
     expect(await readFromDisk(note, "utf8")).toBe("the old text ".repeat(2000));
+    expect(await readdir(study)).toEqual(["Ruth.md", "save.ts"]); // and makes no half note
   },
 );
 
-test("offers each saved text for recovery, under its path in the study", async () => {
+test("offers each saved text and what it replaces for recovery, under the note's path in the study", async () => {
   await mkdir(at(".quillmarsh"));
   await mkdir(at("Sermons"));
   await writeFile(at("Sermons/Ruth.md"), "Text");
-  expect(notifyWrite).toHaveBeenCalledWith(study, "Sermons/Ruth.md", "Text");
+  expect(notifyWrite).toHaveBeenLastCalledWith(study, "Sermons/Ruth.md", "Text", "");
+  await writeFile(at("Sermons/Ruth.md"), "oops", { texts: ["Text"] });
+  expect(notifyWrite).toHaveBeenLastCalledWith(study, "Sermons/Ruth.md", "oops", "Text");
   await expect(writeFile(at("missing/Ruth.md"), "Text")).rejects.toThrow("ENOENT");
-  expect(notifyWrite).toHaveBeenCalledOnce();
+  expect(notifyWrite).toHaveBeenCalledTimes(2);
 });
 
 test("neither reads nor changes a note that is not UTF-8", async () => {

@@ -12,7 +12,7 @@ import { findVaultRoot } from "../recovery/study-root";
 import { announceSave } from "./content-changes";
 import { moveEntry } from "./moves";
 import { cleanNewName, createUnderFreeName, isTaken, numberedNames } from "./names";
-import { createText, readText, writeText } from "./note-text";
+import { createText, handToDisk, readText, writeText } from "./note-text";
 import { saveText } from "./saving";
 import { inTurn } from "./turns";
 
@@ -29,7 +29,7 @@ export function readFiles(paths: unknown[]): Promise<FileReadResult[]> {
 }
 
 /**
- * Saves a note, tells the other windows, and offers its text for recovery. With its origin it replaces
+ * Saves a note, tells the other windows, and offers its texts for recovery. With its origin it replaces
  * nothing else: when the file says something else by now, nothing is written, and the answer tells what
  * is there.
  */
@@ -39,14 +39,18 @@ export function writeFile(
   origin?: SaveOrigin,
 ): Promise<FoundText | undefined> {
   return inTurn(absolutePath, async () => {
-    const [studyRoot, refusal] = await Promise.all([
+    const [studyRoot, replaced] = await Promise.all([
       findVaultRoot(absolutePath),
-      origin ? saveText(absolutePath, text, origin) : writeText(absolutePath, text),
+      readText(absolutePath).catch(() => ""), // the save itself tells what is wrong with the file
     ]);
+    const refusal = origin
+      ? await saveText(absolutePath, text, origin)
+      : await writeText(absolutePath, text);
     if (refusal) return refusal;
     announceSave(absolutePath);
+    handToDisk(absolutePath);
     const relativePath = relative(studyRoot, absolutePath).replaceAll(sep, "/");
-    notifyWrite(studyRoot, relativePath, text);
+    notifyWrite(studyRoot, relativePath, text, replaced);
   });
 }
 

@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { constants, readFile } from "node:fs";
-import { type FileHandle, open, stat, writeFile } from "node:fs/promises";
+import { type FileHandle, open, rm, stat, writeFile } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
 import { atomicWriteFile } from "../frame/atomic-write";
@@ -72,7 +72,11 @@ async function isReplaced(path: string, file: FileHandle): Promise<boolean> {
 
 /** Makes a new note; fails with "EEXIST", and changes nothing, when something has this path. */
 export async function createText(path: string, text: string): Promise<void> {
-  await writeFile(path, text, { flag: "wx" });
+  await writeFile(path, text, { flag: "wx" }).catch(async (error) => {
+    // A full disk still has room for the name, and an empty file would pass for a note.
+    if (error.code !== "EEXIST") await rm(path, { force: true }).catch(() => {});
+    throw error;
+  });
   await textWritten(path, text);
 }
 
@@ -81,6 +85,18 @@ export async function replaceText(path: string, text: string): Promise<void> {
   const before = await readBytes(path, "utf8").catch(() => "");
   await atomicWriteFile(path, withMarkOf(before, text));
   await textWritten(path, text);
+}
+
+/**
+ * Has the disk itself take what was saved. The system may hold it back for half a minute, and a power cut
+ * would leave zeros in its place. Nobody waits for it.
+ */
+export function handToDisk(path: string): void {
+  const hand = async () => {
+    const file = await open(path, "r+");
+    await file.datasync().finally(() => file.close());
+  };
+  hand().catch(() => {}); // it is in the file all the same
 }
 
 /** The file is never empty in between, as it would be if it were cut before it is written. */

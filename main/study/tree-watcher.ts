@@ -25,6 +25,7 @@ let treeWatcherTimer: NodeJS.Timeout | undefined;
  * report what changed before.
  */
 export function startTreeWatcher(studyRoot: string): Promise<void> {
+  if (treeWatcher && treeWatcherRoot === studyRoot) return changes.settled(); // a page is back
   const { signal } = beginRequest();
   return changes.run(async () => {
     await closeTreeWatcher();

@@ -26,8 +26,11 @@ import { GrowingWaits } from "./waits";
 const PUSH_DEBOUNCE_MS = 500;
 /** A renamed note goes before it comes, and so do all those of a folder that is moved. */
 const DELETION_DEBOUNCE_MS = 1000;
-/** After a short break of the connection the notes aren't listed again at once every time. */
-const CATCH_UP_INTERVAL_MS = 10 * 60 * 1000;
+/**
+ * After a break of the connection all notes are listed again, but not at once every time: that takes no
+ * more than a twentieth of the time.
+ */
+const CATCH_UP_REST = 20;
 /** A connection may be dead without an end, as after the machine has slept. */
 const HEARTBEAT_MS = 30_000;
 
@@ -71,6 +74,7 @@ export class SyncEngine {
   #mustCatchUp = true;
   /** When the socket's latest return had all notes listed. */
   #lastCatchUpAt = Number.NEGATIVE_INFINITY;
+  #lastCatchUpMs = 0;
   #hasBegun = false;
   /** How many events of its own changes to each note are still to come back to this engine. */
   #echoes = new Map<string, number>();
@@ -292,7 +296,7 @@ export class SyncEngine {
   /** The socket is back after a break. */
   #catchUpAgain(): void {
     giveUpOldRequests();
-    const waitMs = this.#lastCatchUpAt + CATCH_UP_INTERVAL_MS - Date.now();
+    const waitMs = this.#lastCatchUpAt + CATCH_UP_REST * this.#lastCatchUpMs - Date.now();
     clearTimeout(this.#catchUps);
     this.#catchUps = setTimeout(
       () => {
@@ -336,10 +340,12 @@ export class SyncEngine {
     }
     if (!this.#mustCatchUp) return sync.retry();
     this.#mustCatchUp = false; // the socket may come back meanwhile, and ask for another one
+    const begunAt = Date.now();
     await sync.catchUp().catch((error) => {
       this.#mustCatchUp = true;
       throw error;
     });
+    this.#lastCatchUpMs = Date.now() - begunAt;
   }
 
   async #assertServiceIsReady(): Promise<void> {

@@ -15,7 +15,7 @@ export async function getEngineStatus(): Promise<EngineStatus> {
   if (program) return { available: true, binaryPath: program.path };
   const reason =
     process.platform === "linux"
-      ? "Voice transcription is not yet bundled for Linux. Coming in a future update."
+      ? "Voice transcription is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now."
       : "Voice transcription engine could not be located in this build.";
   return { available: false, reason };
 }

@@ -156,7 +156,8 @@ test("a file beside the recording stays, and two jobs on one recording don't mee
 
 test("without a transcriber, or with a wrong id, a job doesn't begin", async () => {
   if (process.platform === "linux") {
-    const reason = "Voice transcription is not yet bundled for Linux. Coming in a future update.";
+    const reason =
+      "Voice transcription is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now.";
     const { outcome, events } = await writeDown("sermon.WAV");
     expect(outcome).toBe(reason);
     expect(events).toEqual([expect.objectContaining({ kind: "error", message: reason })]);

@@ -48,6 +48,7 @@ const Message = memo(function Message(props: MessageProps) {
   const { id, role, content, streaming = false, error, tools = [], savedTo } = message;
   const isReply = role === "assistant";
   const hasFooter = isReply && !streaming && content.trim() !== "";
+  const isWaiting = tools.some(({ awaitingApproval }) => awaitingApproval);
   const isSilent = isReply && !streaming && !hasFooter && tools.length === 0 && error === undefined;
   return (
     <article
@@ -65,7 +66,7 @@ const Message = memo(function Message(props: MessageProps) {
         </ul>
       )}
       {isReply
-        ? (content !== "" || streaming) && (
+        ? (content !== "" || (streaming && !isWaiting)) && (
             <RenderedMarkdown text={content} isStreaming={streaming} refs={refs} />
           )
         : content !== "" && <p className="ai-question">{content}</p>}

@@ -90,7 +90,8 @@ export function ModelProblem({ model, onOpenSettings, onSwitchToLocal }: ModelPr
       return (
         <StatusState
           display="Offline."
-          body="The local AI engine isn't bundled in this build yet. The chat sleeps until it lands."
+          body="The local AI engine isn't bundled in this build yet. The chat sleeps until it lands. A provider's key in Settings → AI wakes it, or “npm run engines” in Quillmarsh's folder."
+          action={openSettings}
         />
       );
     case "no model":

@@ -4,9 +4,9 @@ import {
   viewportCoordsToSceneCoords,
 } from "@excalidraw/excalidraw";
 import type { ExcalidrawImperativeAPI } from "@excalidraw/excalidraw/types";
-import { pageAddress } from "../../shared/attachment-url";
 import type { VerseRef } from "../../shared/bible/records";
 import { resolveAttachmentUrl } from "../media/embeds";
+import { pageAddress } from "../media/page-address";
 import type { CanvasHandle, WindowPoint } from "./canvas-handle";
 import { type CanvasCardData, describeNoteCard, describeVerseCard } from "./cards";
 import {

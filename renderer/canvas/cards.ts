@@ -19,7 +19,7 @@ const CARD_STYLE = {
   strokeWidth: 1,
   fillStyle: "solid",
   roughness: 0,
-  roundness: { type: 3 },
+  roundness: { type: 3, value: 12 }, // the usual 32 px would cut into the first letter
 } as const;
 
 /** A note card as the whiteboard's builder takes it, still without a place. */

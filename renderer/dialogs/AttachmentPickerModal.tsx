@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
-import { pageAddress } from "../../shared/attachment-url";
 import type { AttachmentKind, StudyAttachment } from "../../shared/study";
 import { api } from "../api";
 import { resolveAttachmentUrl } from "../media/embeds";
+import { pageAddress } from "../media/page-address";
 import { errorText } from "../ui/error-text";
 import { formatBytes } from "../ui/format-bytes";
 import { PlusIcon } from "../ui/icons";

@@ -109,7 +109,7 @@ export function insertBlock(
   state: EditorState,
   text: string,
   caretOffset?: number,
-): TransactionSpec {
+): TransactionSpec & { selection: { anchor: number } } {
   const { doc } = state;
   const { from, to } = state.selection.main;
   const first = doc.lineAt(from);

@@ -1,5 +1,5 @@
-import { pageAddress } from "../../shared/attachment-url";
 import { basename } from "../../shared/paths";
+import { pageAddress } from "../media/page-address";
 import { givePictureSize } from "../media/picture-sizes";
 import {
   createWaveformAudioPlayer,

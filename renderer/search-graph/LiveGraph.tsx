@@ -16,7 +16,7 @@ interface LiveGraphProps {
 export function LiveGraph({ data, caption, query, summary, onOpenNode }: LiveGraphProps) {
   return (
     <div className={styles.pane}>
-      <GraphView data={data} onOpenFile={onOpenNode} />
+      <GraphView data={data} onOpenFile={onOpenNode} emptyText={`Nothing holds “${query}”.`} />
       <header className={styles.header}>
         <p className="qm-label">{caption}</p>
         <h2 className={styles.query}>{query}</h2>

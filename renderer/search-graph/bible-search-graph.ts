@@ -10,6 +10,7 @@ import {
 import { forEachInSlices } from "../notes/slices";
 import type { TopicMembership } from "../notes/topics";
 import { getVerseNotes, type VerseBacklinkMap } from "../notes/verse-backlinks";
+import { joinHyphenedNames } from "../scripture/search/hyphened-names";
 import type { BibleSearchResult } from "../scripture/search/search-index";
 import { bibleSearchQueryGraphGroups, holdsGroup, holdsTerm } from "./search-groups";
 
@@ -89,7 +90,8 @@ export async function buildBibleSearchGraphData(
 
   const verses: FoundVerse[] = [];
   const addVerse = ({ ref, text, translation, matchCount }: BibleSearchResult) => {
-    const lowerText = lowerCaseInPlace(text);
+    // "Bathsheba" stands there as "Bath-sheba".
+    const lowerText = lowerCaseInPlace(`${text}\n${joinHyphenedNames(text)}`);
     const id = verseNodeId(ref, translation);
     const weight = Math.max(1, matchCount);
     const label = formatVerseSpec(ref);

@@ -14,6 +14,7 @@ const REPLACEMENTS: [RegExp, string][] = [
   [/\*([^*]+)\*/g, "$1"],
   [/_([^_]+)_/g, "$1"],
   [/`([^`]+)`/g, "$1"],
+  [/==([^=]+)==/g, "$1"],
   [new RegExp(String.raw`!\[[^[\]]*\]${ADDRESS}`, "g"), ""],
   [new RegExp(String.raw`\[([^[\]]+)\]${ADDRESS}`, "g"), "$1"],
 ];

@@ -158,6 +158,7 @@ created: {{date}}
 
 *Explain it in two sentences to someone who has never opened a Bible.*
 
+
 ## Key passages
 
 *Which passage would you turn to first? Which one makes the matter harder?*
@@ -211,6 +212,7 @@ created: {{date}}
 
 *Which question does the text answer, and why should anyone in the room be asking it?*
 
+
 ## Main points
 
 *One sentence each. If you need an "and", it may be two points.*
@@ -222,6 +224,7 @@ created: {{date}}
 ## Application
 
 *What can somebody do about this before Tuesday?*
+
 
 ## Closing
 
@@ -268,9 +271,11 @@ created: {{date}}
 
 *When was it written, and when does it happen? The two may lie centuries apart.*
 
+
 ## Theme
 
 *If {{book}} were missing from the Bible, what would we not know?*
+
 
 ## Chapter outline
 
@@ -278,9 +283,11 @@ created: {{date}}
 
 *To be added: what happens, in one line, and the verse to remember.*
 
+
 ### Chapter 2
 
 *To be added: what happens, in one line, and the verse to remember.*
+
 
 ### Chapter 3
 
@@ -316,13 +323,16 @@ created: {{date}}
 
 *Only what stands there. Which word comes twice? Who does what?*
 
+
 ## Interpretation: what does it mean?
 
 *What did it mean to those who heard it first?*
 
+
 ## Application: what will I do?
 
 *One thing, small enough for today.*
+
 
 ## Prayer
 
@@ -412,13 +422,16 @@ created: {{date}}
 
 *Read it aloud, slowly, twice. Which word or phrase stays with you? Write down only that.*
 
+
 ## Meditatio: meditate
 
 *Turn the phrase over. What does it touch in your life today?*
 
+
 ## Oratio: pray
 
 *Answer. Say to God what the phrase has stirred up, whatever it is.*
+
 
 ## Contemplatio: rest
 
@@ -464,9 +477,11 @@ created: {{date}}
 
 *Write it so that you could read it aloud to a friend.*
 
+
 ## Lexical range
 
 *Which English words translate it? What does each of them leave out?*
+
 
 ## Occurrences
 
@@ -478,6 +493,7 @@ created: {{date}}
 ## Theological significance
 
 *What would be lost if another word stood there?*
+
 
 ## Related words
 
@@ -519,9 +535,11 @@ created: {{date}}
 
 *A question that everyone can answer, whether or not they have read the passage.*
 
+
 ## Opening prayer
 
 *Who would like to open? Ask them before the evening.*
+
 
 ## Observation questions
 
@@ -584,9 +602,11 @@ created: {{date}}
 
 *What is the author arguing for at this point, and against whom?*
 
+
 ## My response
 
 *Do you agree? What would you ask over a cup of tea?*
+
 
 ## Related notes
 

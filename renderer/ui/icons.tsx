@@ -1,4 +1,5 @@
 import type { ButtonHTMLAttributes, ReactNode } from "react";
+import { keepFocus } from "./keep-focus";
 
 export interface IconProps {
   /** Width and height in px. */
@@ -275,5 +276,5 @@ export function IconButton({
   type = "button",
   ...attributes
 }: ButtonHTMLAttributes<HTMLButtonElement>) {
-  return <button {...attributes} type={type} className={className} />;
+  return <button onMouseDown={keepFocus} {...attributes} type={type} className={className} />;
 }

@@ -29,6 +29,9 @@ export interface ChatRequest {
   debugTrace?: boolean;
 }
 
+/** What is told of a call that the person has declined. */
+export const DECLINED_SUMMARY = "Declined by user";
+
 /** Written as the chat-completions protocol has it, because it is sent on unchanged. */
 export type ChatMessage =
   | { role: "system" | "user"; content: string }

@@ -19,6 +19,8 @@ export type Step =
   /** A failure in the middle of the reply. Old local servers have a line of their own for it. */
   | { fail: string; asLine?: boolean }
   | "hang up"
+  /** Ends the answer politely, as a server in between does when the one behind it has died. */
+  | "end early"
   | "fall silent";
 
 export interface Refusal {
@@ -48,7 +50,7 @@ interface ProviderOptions {
 }
 
 type Body = ProviderQuestion["body"];
-type Frame = string | { waitMs: number } | "hang up" | "fall silent";
+type Frame = string | { waitMs: number } | "hang up" | "end early" | "fall silent";
 
 interface Protocol {
   /** Why the real ones would refuse the request; `null` when they wouldn't. */
@@ -112,6 +114,7 @@ async function send(
       response.write("\n", () => response.destroy()); // what was said before has left by then
       return;
     }
+    if (frame === "end early") break;
     if (typeof frame === "string") response.write(frame);
     const waitMs = typeof frame === "string" ? pauseMs : frame.waitMs;
     if (waitMs > 0) await sleep(waitMs);

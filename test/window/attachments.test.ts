@@ -2,21 +2,24 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { attachmentUrl, pageAddress } from "../../shared/attachment-url";
+import { attachmentUrl, pageAddressOf } from "../../shared/attachment-url";
+import { KEY_ITEM } from "../../shared/wire";
 import { copyFixtureStudy } from "../harness/fixture-study";
 import { writeLongVideo } from "../harness/long-video";
 import { startProgram } from "../harness/program";
 
 let study: string;
 let page: Page;
+let key: string;
 
 beforeAll(async () => {
   study = await copyFixtureStudy();
   ({ page } = await startProgram());
   await page.evaluate((study) => window.api.study.allowAttachmentRoot(study), study);
+  key = await page.evaluate((item) => sessionStorage.getItem(item) ?? "", KEY_ITEM);
 });
 
-const addressOf = (relPath: string) => pageAddress(attachmentUrl(join(study, relPath)));
+const addressOf = (relPath: string) => pageAddressOf(attachmentUrl(join(study, relPath)), key);
 
 test("shows a picture, whatever its name", async () => {
   const width = await page.evaluate(async (address) => {
@@ -90,5 +93,5 @@ test("serves nothing else of the machine", async () => {
   expect(await ask(addressOf("none.png"))).toEqual([404, "not found"]);
   expect(await ask(addressOf("../other.png"))).toEqual([403, "not allowed"]);
   expect(await ask(`${addressOf("Sermons")}%2f..%2f..%2fother.png`)).toEqual([403, "not allowed"]);
-  expect(await ask(pageAddress("qmasset://elsewhere/a.png"))).toEqual([400, "invalid url"]);
+  expect(await ask(pageAddressOf("qmasset://elsewhere/a.png", key))).toEqual([400, "invalid url"]);
 });

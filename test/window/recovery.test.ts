@@ -53,13 +53,14 @@ test("an earlier text comes back in all panes, can be undone, and nothing typed 
   await page.getByRole("button", { name: "Files & Folders" }).click();
   await page.getByRole("button", { name: "Open recovery panel…" }).click();
   const browser = page.getByRole("dialog", { name: "Recover snapshots" });
-  await browser.getByRole("button", { name: "Save as new…" }).click();
+  // Below the draft stands what it has replaced.
+  await browser.getByRole("button", { name: "Save as new…" }).first().click();
   await page.getByLabel("New filename").fill("Kept");
   await page.keyboard.press("Enter");
   await page.getByText("Saved as Kept.md").waitFor();
   expect(await readFile(join(study, "Kept.md"), "utf8")).toBe("first draft");
 
-  await browser.getByRole("button", { name: "Restore", exact: true }).click();
+  await browser.getByRole("button", { name: "Restore", exact: true }).first().click();
   await page.keyboard.press("Enter");
   await page.getByText("Restored Ruth.md").waitFor();
   await browser.getByText("spoilt").waitFor(); // among the snapshots now

@@ -68,7 +68,7 @@ async function runTurn(input: TurnInput, { signal, emit }: TurnContext): Promise
     describeFailure: (status: number, body: string) => describeRefusal("anthropic", status, body),
   };
   const reply = new Reply(input.conversationId, emit);
-  await streamReply(request, signal, (event) => takeEvent(reply, event));
+  await streamReply(request, signal, reply, takeEvent);
   return reply.result();
 }
 

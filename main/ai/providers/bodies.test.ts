@@ -6,15 +6,15 @@ import { completionRequest } from "./chat-completions";
 
 vi.mock(import("../tools/catalogue"), () => {
   const names = ["read_note", "search_notes", "delete_note"];
-  const tools = names.map((name) => ({
+  const tools = [...names, "apply_slash_command"].map((name) => ({
     name,
-    description: `Does ${name}.`,
+    description: name.startsWith("apply") ? "- a command\n".repeat(100) : `Does ${name}.`,
     parameters: { type: "object" },
     requiresApproval: true,
   }));
   return {
     offeredTools: (allowList?: readonly string[]) =>
-      tools.filter(({ name }) => allowList?.includes(name) ?? true),
+      tools.filter(({ name }) => (allowList ?? names).includes(name)),
   };
 });
 
@@ -150,4 +150,14 @@ test.each([
   expect(sent).toEqual(
     isNew ? { max_completion_tokens: 1024 } : { temperature: 0.7, max_tokens: 1024 },
   );
+});
+
+test("what OpenAI would find too long in a description stands with the parameters", () => {
+  const input = turn([user], { enableTools: true, toolAllowList: ["apply_slash_command"] });
+  const { tools } = completionRequest(input, "gpt-4o") as {
+    tools: { function: { description: string; parameters: { description: string } } }[];
+  };
+  const { description = "", parameters } = tools[0]?.function ?? {};
+  expect(description.length).toBeLessThanOrEqual(1024);
+  expect(`${description}\n${parameters?.description}`).toBe("- a command\n".repeat(100));
 });

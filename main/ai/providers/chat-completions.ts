@@ -1,12 +1,16 @@
 import type { ChatMessage, HistoryToolCall } from "../../../shared/ai/chat";
-import { offeredTools } from "../tools/catalogue";
+import { type AiToolDefinition, offeredTools } from "../tools/catalogue";
 import type { ToolCall, TurnContext, TurnInput, TurnResult } from "../turn";
 import { fieldsOf, listOf, parseFields, textOf } from "./fields";
 import { Reply } from "./reply";
+import { FailedResponse } from "./requests";
 import { streamReply } from "./stream";
 import { friendlyUpstreamError } from "./upstream-errors";
 
 // The chat-completions protocol, which most providers speak, and the local model server too.
+
+/** OpenAI refuses a request in which one function is described at greater length. */
+const MAX_DESCRIPTION_CHARS = 1024;
 
 export interface OpenAiCompatTurnOptions {
   /** Without the "/v1" that each request adds. */
@@ -32,9 +36,32 @@ export async function runOpenAiCompatTurn(
     describeFailure: (status: number, body: string) =>
       friendlyUpstreamError(status, body, baseUrl, model),
   };
-  const reply = new Reply(input.conversationId, emit);
-  await streamReply(request, signal, (chunk) => takeChunk(reply, chunk));
-  return reply.result();
+  for (;;) {
+    const reply = new Reply(input.conversationId, emit);
+    try {
+      await streamReply(request, signal, reply, takeChunk);
+      return reply.result();
+    } catch (failure) {
+      const accepted = withoutRefused(request.body, failure);
+      if (!accepted) throw failure;
+      request.body = accepted;
+    }
+  }
+}
+
+/** The request as a provider takes it that has just refused a part of it; `null` after other failures. */
+function withoutRefused(
+  body: Record<string, unknown>,
+  failure: unknown,
+): Record<string, unknown> | null {
+  if (!(failure instanceof FailedResponse) || ![400, 422].includes(failure.status)) return null;
+  const { stream_options, ...rest } = body;
+  if (stream_options && failure.message.includes("stream_options")) return rest; // Mistral
+  // OpenAI's newest models call tools only where they don't think first.
+  const mayThink = rest.tools && !rest.reasoning_effort;
+  return mayThink && failure.message.includes("reasoning_effort")
+    ? { ...body, reasoning_effort: "none" }
+    : null;
 }
 
 export function bearer(key: string): Record<string, string> {
@@ -55,12 +82,20 @@ export function completionRequest(input: TurnInput, model: string): Record<strin
       : { temperature, max_tokens: maxTokens }),
     // An empty list is refused.
     ...(tools.length > 0 && {
-      tools: tools.map(({ name, description, parameters }) => ({
-        type: "function",
-        function: { name, description, parameters },
-      })),
+      tools: tools.map((tool) => ({ type: "function", function: describeFunction(tool) })),
       tool_choice: "auto",
     }),
+  };
+}
+
+/** Of what goes beyond, the rest stands with the parameters. */
+function describeFunction({ name, description, parameters }: AiToolDefinition) {
+  if (description.length <= MAX_DESCRIPTION_CHARS) return { name, description, parameters };
+  const end = description.lastIndexOf("\n", MAX_DESCRIPTION_CHARS);
+  return {
+    name,
+    description: description.slice(0, end),
+    parameters: { ...parameters, description: description.slice(end + 1) },
   };
 }
 

@@ -1,5 +1,5 @@
 import type { CredentialTestResult, ProviderModelInfo } from "../../../shared/ai/keys";
-import { fieldsOf, listOf, textOf } from "./fields";
+import { fieldsOf, listOf, parseFields, textOf } from "./fields";
 import { askProvider, readFailure } from "./requests";
 
 interface ModelListRequest {
@@ -26,8 +26,10 @@ export async function requestModels({
   });
 }
 
+/** With what the provider says about it; what isn't written for people is shown as it came. */
 export function describeRefusal(who: string, status: number, body: string): string {
-  return `${who} returned ${status}${body && `: ${body.slice(0, 200)}`}`;
+  const said = textOf(fieldsOf(parseFields(body)?.error).message) || body;
+  return `${who} returned ${status}${said && `: ${said.slice(0, 200)}`}`;
 }
 
 /** The entries of a list that have an id. */

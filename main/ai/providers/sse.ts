@@ -1,26 +1,28 @@
 import { abortFailure } from "../turn";
 
 /**
- * Reads a streamed reply to its end and hands over the payload of each data line. A payload that
- * says "[DONE]" ends nothing, as token counts may follow it.
+ * Reads a streamed reply to its end and hands over the payload of each data line. Resolves whether one
+ * said "[DONE]"; that ends nothing, as token counts may follow it.
  */
 export async function readSse(
   body: ReadableStream<Uint8Array>,
   signal: AbortSignal,
   onPayload: (payload: string) => void,
-): Promise<void> {
+): Promise<boolean> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
   let rest = "";
+  let isDone = false;
   try {
     while (!signal.aborted) {
       const { done, value } = await reader.read();
-      if (done) return;
+      if (done) return isDone;
       const lines = (rest + decoder.decode(value, { stream: true })).split("\n");
       rest = lines.pop() ?? "";
       for (const line of lines) {
         const payload = payloadOf(line);
-        if (payload !== "" && payload !== "[DONE]") onPayload(payload);
+        if (payload === "[DONE]") isDone = true;
+        else if (payload !== "") onPayload(payload);
       }
     }
     throw abortFailure();

@@ -1,4 +1,5 @@
 import { fieldsOf, parseFields, textOf } from "./fields";
+import type { Reply } from "./reply";
 import { askProvider, FailedResponse, readFailure, withoutKey } from "./requests";
 import { withRetry } from "./retry";
 import { readSse } from "./sse";
@@ -15,26 +16,28 @@ export interface StreamRequest {
 }
 
 /**
- * Asks for a streamed reply and hands over each piece of it. Only the question is repeated when it
+ * Asks for a streamed reply and has each piece of it taken in. Only the question is repeated when it
  * fails, never a reply that has begun.
  */
 export async function streamReply(
   request: StreamRequest,
   signal: AbortSignal,
-  onPiece: (piece: Record<string, unknown>) => void,
+  reply: Reply,
+  takePiece: (reply: Reply, piece: Record<string, unknown>) => void,
 ): Promise<void> {
   const body = await withRetry(() => ask(request, signal), { signal });
   const { host } = new URL(request.url);
   let hasBegun = false;
+  let isDone = false;
   try {
-    await readSse(body, signal, (payload) => {
+    isDone = await readSse(body, signal, (payload) => {
       const piece = parseFields(payload);
       if (!piece) return;
       if (piece.error || piece.type === "error") {
         throw new Error(withoutKey(describeError(piece), request.key));
       }
       hasBegun = true;
-      onPiece(piece);
+      takePiece(reply, piece);
     });
   } catch (failure) {
     if (!(failure instanceof TypeError && failure.message === "terminated")) throw failure;
@@ -43,6 +46,8 @@ export async function streamReply(
   }
   // A web page, for instance, where the address is another than that of the provider's interface.
   if (!hasBegun) throw new Error(`${host} sent no reply. Check the endpoint URL in Settings → AI.`);
+  // A server in between ends a reply politely when the one behind it has died.
+  if (!isDone && !reply.isOver) throw new Error(`${host} broke off its reply. Try again.`);
 }
 
 async function ask(request: StreamRequest, signal: AbortSignal): Promise<ReadableStream> {
@@ -50,8 +55,15 @@ async function ask(request: StreamRequest, signal: AbortSignal): Promise<Readabl
   const headers = { "content-type": "application/json", ...request.headers };
   const body = JSON.stringify(request.body);
   const response = await askProvider(url, { method: "POST", headers, body, signal }, isLocal);
-  if (response.ok && response.body) return response.body;
-  const message = request.describeFailure(response.status, await readFailure(response, key));
+  const isStreamed = !response.headers.get("content-type")?.includes("json");
+  if (response.ok && response.body && isStreamed) return response.body;
+  const said = await readFailure(response, key);
+  if (response.ok) {
+    const answer = parseFields(said);
+    if (answer?.error) throw new Error(describeError(answer)); // some say so with success
+    return new Blob([said]).stream();
+  }
+  const message = request.describeFailure(response.status, said);
   throw new FailedResponse(withoutKey(message, key), response.status, isLocal);
 }
 

@@ -159,6 +159,7 @@ test.each<[string, Step[], string]>([
   ["begins with an error", [{ fail: "Overloaded" }], "reported an error: Overloaded"],
   ["hangs up", [{ say: "The" }, "hang up"], "broke off its reply"],
   ["hangs up at once", ["hang up"], "broke off its reply"],
+  ["ends before the reply is over", [{ say: "The" }, "end early"], "broke off its reply"],
 ])(
   "a provider %s that it fails: once asked, and told without the key",
   async (_what, steps, message) => {
@@ -171,6 +172,29 @@ test.each<[string, Step[], string]>([
     }
   },
 );
+
+test("a failure that comes as a success is told", async () => {
+  const { ask } = await startProvider("openai", () => []);
+  const answer = Response.json({ error: { message: "Insufficient balance" } });
+  const send = vi.spyOn(globalThis, "fetch").mockResolvedValue(answer);
+  onTestFinished(() => void send.mockRestore());
+  await expect(ask()).rejects.toThrow("The provider reported an error: Insufficient balance");
+});
+
+test("what a provider doesn't take is left out, or set as it wants it", async () => {
+  const refused = ["stream_options: Extra inputs", "Set reasoning_effort to 'none' for tools"];
+  const { ask, questions } = await startProvider("openai-compat", () => {
+    const message = refused.shift();
+    return message === undefined ? [{ say: "Here" }] : { status: 422, message };
+  });
+  expect((await ask()).text).toBe("Here");
+  const { stream_options, ...body } = questions[0]?.body ?? {};
+  expect(stream_options).toBeDefined();
+  expect(questions.map(({ body }) => body).slice(1)).toEqual([
+    body,
+    { ...body, reasoning_effort: "none" },
+  ]);
+});
 
 test("the local server's own way to report a failure is heard", async () => {
   const { ask } = await startProvider("llama", () => [
@@ -234,7 +258,7 @@ test("thoughts come back as they were, and only while nothing before them has ch
 });
 
 test.each<[string, Refusal, number, string]>([
-  ["anthropic", { status: 529, message: "Overloaded" }, 1, 'anthropic returned 529: {"type":"er'],
+  ["anthropic", { status: 529, message: "Overloaded" }, 1, "anthropic returned 529: Overloaded"],
   ["anthropic", { status: 503, message: "still loading" }, 3, "still loading"],
   ["openai-compat", { status: 503, message: "Busy" }, 1, "Provider returned 503: Busy"],
   ["openai-compat", { status: 429, headers: { "retry-after": "1" } }, 1, "rate-limiting"],

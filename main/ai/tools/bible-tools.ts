@@ -221,7 +221,7 @@ function namedTranslation(named: unknown, context: ToolContext): { translation?:
 
 /** The verses that hold all words of a query, the best first. Words count inside longer ones, too. */
 async function findVerses(query: string, books: string[] | null, translation: string) {
-  const phrase = query.toLowerCase();
+  const phrase = query.toLowerCase().replaceAll("’", "'");
   const words = phrase.split(/[^a-z0-9']+/).filter((word) => word !== "");
   const terms = words.length > 0 ? words : [phrase];
 
@@ -234,9 +234,13 @@ async function findVerses(query: string, books: string[] | null, translation: st
         await setImmediate();
         pauseAt = performance.now() + SLICE_MS;
       }
-      const words = text.toLowerCase();
-      if (text === "" || !terms.every((term) => words.includes(term))) continue;
-      const counts = terms.map((term) => words.split(term).length - 1);
+      if (text === "") continue;
+      const words = text.toLowerCase().replaceAll("’", "'");
+      const joined = words.replaceAll("-", ""); // "Bathsheba" stands there as "Bath-sheba"
+      const counts = terms.map(
+        (term) => Math.max(words.split(term).length, joined.split(term).length) - 1,
+      );
+      if (counts.includes(0)) continue;
       const bonus = terms.length > 1 && words.includes(phrase) ? PHRASE_BONUS : 0;
       const score = counts.reduce((sum, count) => sum + count, bonus);
       hits.push({ place: `${name} ${chapter}:${verse}`, text, score });

@@ -101,6 +101,13 @@ test.each<TextCase>([
     "Inserted 9 chars in N.md",
   ],
   [
+    "an edit of two lines that end with CR LF, though the model sees plain ones",
+    "a\r\nb\r\nc",
+    ...edit("a\nb", "b\na"),
+    "b\r\na\r\nc",
+    "Edited N.md",
+  ],
+  [
     "an insertion above a line",
     "a\nb",
     ...insert("before", "b", "new"),
@@ -334,6 +341,7 @@ test("renames a note, and tells of the move before anything else", async () => {
   expect(await rename("A.md", "C.markdown")).toBe("Rename failed: invalid new_path");
   // Nobody would see it there.
   expect(await rename("A.md", ".trash/A.md")).toBe("Rename failed: invalid new_path");
+  expect(await rename("A.md", "recordings/A.md")).toBe("Rename failed: invalid new_path");
   expect(events()).toEqual([]);
 
   expect(await rename("A.md", "Topics/New/C.md")).toBe("Renamed A.md → Topics/New/C.md");

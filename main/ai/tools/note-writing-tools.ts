@@ -2,6 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { AI_SLASH_COMMANDS, isAiSlashCommandId } from "../../../shared/ai/slash-commands";
 import { appendWithSeparator } from "../../../shared/markdown-text";
+import { UNLISTED_FOLDERS } from "../../../shared/study";
 import { broadcastApplySlashCommand, broadcastNavigate } from "../../frame/window-requests";
 import { broadcastFileContentChanged, broadcastFileMoved } from "../../study/content-changes";
 import { moveEntry } from "../../study/moves";
@@ -32,6 +33,14 @@ const renameNote: AiToolModule<{ path: string; newPath: string }> = {
     if (relativeToStudy(context, to).split("/").some(isIgnoredName)) {
       throw new ToolError(
         `Error: invalid new_path "${newPath}". The user would not see the note there: no name in it may begin with a dot.`,
+        "Rename failed: invalid new_path",
+      );
+    }
+    const [folder = "", ...rest] = relativeToStudy(context, to).split("/");
+    const isUnlisted = rest.length > 0 && UNLISTED_FOLDERS.includes(folder);
+    if (isUnlisted && !relativeToStudy(context, from).startsWith(`${folder}/`)) {
+      throw new ToolError(
+        `Error: invalid new_path "${newPath}". The user would not see the note there: no list shows the notes in "${folder}".`,
         "Rename failed: invalid new_path",
       );
     }

@@ -1,7 +1,7 @@
 import { ToolError } from "./registry";
 
 // What the tools do to the text of a note, each from the old text to the new one. A passage is found
-// only where the note has the very same signs, line ends included.
+// only where the note has the very same signs. Line ends may differ: the model is shown plain ones.
 
 /** The call of an edit of one passage. */
 export interface EditCall {
@@ -27,7 +27,9 @@ export interface InsertCall {
 }
 
 export function replacePassage(text: string, { path, oldString, newString }: EditCall): string {
-  const at = findOnly(text, oldString);
+  const passage = withLineEndsOf(text, oldString);
+  const replacement = passage === oldString ? newString : withCrLf(newString);
+  const at = findOnly(text, passage);
   if (at === "none") {
     const hint = findCloseLineHint(text, oldString);
     const advice =
@@ -45,13 +47,12 @@ export function replacePassage(text: string, { path, oldString, newString }: Edi
       "Edit failed: ambiguous match",
     );
   }
-  return text.slice(0, at) + newString + text.slice(at + oldString.length);
+  return text.slice(0, at) + replacement + text.slice(at + passage.length);
 }
 
-export function moveBlock(
-  text: string,
-  { path, block, destinationAnchor, position }: MoveCall,
-): string {
+export function moveBlock(text: string, { path, position, ...call }: MoveCall): string {
+  const block = withLineEndsOf(text, call.block);
+  const destinationAnchor = withLineEndsOf(text, call.destinationAnchor);
   const at = findOnly(text, block);
   if (at === "none") {
     throw new ToolError(
@@ -90,8 +91,9 @@ export function moveBlock(
 
 export function insertAtAnchor(
   text: string,
-  { path, anchor, position, content }: InsertCall,
+  { path, position, content, ...call }: InsertCall,
 ): string {
+  const anchor = withLineEndsOf(text, call.anchor);
   const at = findOnly(text, anchor);
   if (at === "none") {
     throw new ToolError(
@@ -106,6 +108,15 @@ export function insertAtAnchor(
     );
   }
   return place(text, at, anchor, position, content);
+}
+
+/** A passage as the note has it. */
+function withLineEndsOf(text: string, passage: string): string {
+  return text.includes(passage) || !text.includes("\r\n") ? passage : withCrLf(passage);
+}
+
+function withCrLf(text: string): string {
+  return text.replace(/\r?\n/g, "\r\n");
 }
 
 /** Where a passage stands. What overlaps its first place is no second one. */

@@ -1,4 +1,5 @@
 import { OWN_WINDOW_ITEM } from "../../../shared/browser-keys";
+import { KEY_ITEM } from "../../../shared/wire";
 import type { Draw } from "../drawing";
 import type { DesktopWindow, WindowOptions } from "../types";
 import { startBrowser } from "./browser-process";
@@ -99,7 +100,7 @@ function attachToPage(devTools: DevTools): Promise<Page> {
 /** Runs in the page before its own scripts, after each reload too. */
 function keyScript({ address, key }: WindowOptions): string {
   return `if (location.origin === ${JSON.stringify(new URL(address).origin)} && window === top) {
-    sessionStorage.setItem("quillmarsh:key", ${JSON.stringify(key)});
+    sessionStorage.setItem("${KEY_ITEM}", ${JSON.stringify(key)});
     sessionStorage.setItem("${OWN_WINDOW_ITEM}", "${process.env.QUILLMARSH_DEV ? "development" : "yes"}");
     dispatchEvent(new Event("quillmarsh:key"));
   }`;

@@ -5,6 +5,7 @@ import {
   type Disc,
   LABEL_LINE,
   type Line,
+  nameBelow,
   textsInside,
 } from "./discs";
 import { hex6, type Palette } from "./palettes";
@@ -224,14 +225,15 @@ export function paintNames(
   context.fillStyle = hex6(color);
   for (const { node, x, y, radius } of shown) {
     if (node.labelInside) continue;
+    const name = nameBelow(node);
     const nameY = y + radius + 3 + (LABEL_LINE * scale) / 2;
     if (halo !== undefined) {
       context.strokeStyle = hex6(halo);
       context.lineWidth = 3 * scale;
       context.lineJoin = "round";
-      context.strokeText(node.name, x, nameY);
+      context.strokeText(name, x, nameY);
     }
-    context.fillText(node.name, x, nameY);
+    context.fillText(name, x, nameY);
   }
 }
 

@@ -5,7 +5,7 @@ export const bible: readonly CategoryArticle[] = [
     id: "move-through-bible",
     title: "Move through the Bible",
     summary: "From chapter to chapter, or straight to any of the sixty-six books.",
-    body: `The arrows beside a chapter's title lead to the one before and the one after. ⌘[ takes you back to where you came from.
+    body: `The arrows beside a chapter's title lead to the one before and the one after. What you open from elsewhere gets a tab of its own, so you find your way back.
 
 For another book, run "Show Bible verses". The left sidebar lists both testaments: type to find a book, click it, and choose a chapter. "Read the Bible" at the top goes on where you left off.
 

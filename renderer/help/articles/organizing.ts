@@ -40,9 +40,9 @@ A new note opens with the verse quoted, and you write below it. It belongs to th
     id: "quick-switcher",
     title: "Jump to any note",
     summary: "⌘O and a few letters of its name: quicker than any list.",
-    body: `Press ⌘O and type part of the name. The letters needn't stand together: *psh* finds *Psalm shepherd*. Arrow keys choose, Enter opens the note, and you can go on writing at once.
+    body: `Press ⌘O and type part of the name: *sheph* finds *The good shepherd*. Arrow keys choose, Enter opens the note, and you can go on writing at once.
 
-To go back to where you were, press ⌘[. ⌘] leads forward again.
+The note gets a tab, so the one that you come from is still there.
 
 Looking for words *inside* notes? Use the search panel. And for an old thought that you had forgotten, run "Open random note".`,
   },

@@ -99,7 +99,7 @@ If the letter can't be delivered, your mail program opens with the same text. "C
 
 1. Open Settings → Files & Folders.
 2. Press "Open recovery panel…" at the bottom.
-3. Choose a time, and read how the note was.
+3. Choose by time and size. Each row shows how the text begins.
 4. Press "Restore" to put that text back, or "Save as new…" to keep both.
 
 The text that you replace is kept as well, so nothing can go wrong. A deleted note lies in the trash of your system; its earlier texts are here, too.`,

@@ -12,7 +12,7 @@ export const writing: readonly CategoryArticle[] = [
 - **⌘U** — underline
 - **⌘⇧X** — crossed out
 
-The rest is typed. Begin a line with # and a blank for a heading, with a hyphen and a blank for a list, with > for a quotation. The marks hide as soon as you go on, and show again where you edit. All of it is Markdown, which other programs understand.`,
+The rest is typed. Begin a line with # and a blank for a heading, with a hyphen and a blank for a list, with > for a quotation. Hashes and stars hide as soon as you go on; the source view shows all marks. All of it is Markdown, which other programs understand.`,
   },
   {
     id: "slash-menu",
@@ -53,7 +53,7 @@ Many other names work, too: *warning* looks like Important, *question* like an I
     id: "linking-notes",
     title: "Link notes to each other",
     summary: "Put a note's name in double square brackets, and a click leads there.",
-    body: `Type [[Psalm 23]] to link to the note with that name, or choose "Link to note" in the slash menu to pick one.
+    body: `Type [[My shepherd]] to link to the note with that name, or choose "Link to note" in the slash menu to pick one.
 
 - **Other words** — [[Psalm 23|the shepherd]] shows only the second part.
 - **A place in it** — [[Psalm 23#Questions]] names a heading.
@@ -111,7 +111,7 @@ This works where you write, not in a note shown as a page. To search all notes a
     id: "typography-and-spelling",
     title: "Smart typography and spelling",
     summary: "Straight quotes turn into curly ones as you type, and unknown words are underlined.",
-    body: `With "Smart typography" Quillmarsh sets proper characters while you write: curly quotes, a dash for two hyphens, an ellipsis for three dots. If one of them is wrong, press ⌘Z once, and you have what you typed.
+    body: `With "Smart typography" Quillmarsh sets proper characters while you write: curly quotes, a dash for two hyphens, an ellipsis for three dots. If one of them is wrong, ⌘Z takes it away.
 
 "Spell check" underlines English words that it doesn't know. It works on your machine and sends nothing away.
 

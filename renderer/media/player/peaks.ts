@@ -1,4 +1,4 @@
-import { pageAddress } from "../../../shared/attachment-url";
+import { pageAddress } from "../page-address";
 import { getAudioContext } from "./sound";
 
 /*

@@ -1,5 +1,5 @@
-import { pageAddress } from "../../../shared/attachment-url";
 import { followThemeMark } from "../../ui/useResolvedTheme";
+import { pageAddress } from "../page-address";
 import { findDuration } from "./find-duration";
 import { findPeaks, getLiveBuffer, leavePeaks, loadPeaks, PEAK_BUCKETS } from "./peaks";
 import "./player.css";

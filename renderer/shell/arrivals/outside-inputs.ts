@@ -7,7 +7,7 @@ import { basename, dirname, isSamePath, isWithin } from "../../../shared/paths";
 import { shorten } from "../../ui/shorten";
 import { pushToast } from "../../ui/toasts";
 import type { Opening } from "../actions/opening";
-import type { Study } from "../study/study";
+import type { Remedy, Study } from "../study/study";
 
 export interface OutsideInputsDeps {
   backEnd: Pick<Api["study"], "onOpenFiles" | "onDeepLink" | "readFiles">;
@@ -132,10 +132,10 @@ export function followOutsideInputs(deps: OutsideInputsDeps): () => void {
   }
 
   /** Toasts show beside a study alone; the welcome screen has a line of its own. */
-  function tell(message: string, action?: { actionLabel: string; onAction(): void }): void {
+  function tell(message: string, action?: Remedy): void {
     if (study.getState().root)
       pushToast({ kind: "warning", message, ...(action && { ...action, timeoutMs: 0 }) });
-    else study.showError(message);
+    else study.showError(message, action);
   }
 
   function nextStudy(): Promise<void> {

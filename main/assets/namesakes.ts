@@ -1,0 +1,35 @@
+import { basename } from "node:path";
+import { collectFiles } from "../study/walk";
+import { findAllowedRoot } from "./allowed-roots";
+
+/** A note may ask for many files in one go, and the study is looked through once. */
+const FRESH_MS = 2000;
+
+/** Where the files of each study lie, by their names in lower case. */
+const lists = new Map<string, Promise<Map<string, string[]>>>();
+
+/**
+ * The one file of a study that has the name of a missing one: other programs embed a file by its name
+ * alone, wherever it lies. `null` when there is none, or several.
+ */
+export async function findNamesake(missingPath: string): Promise<string | null> {
+  const root = findAllowedRoot(missingPath);
+  if (root === null) return null;
+  let list = lists.get(root);
+  if (!list) {
+    list = listByName(root);
+    lists.set(root, list);
+    setTimeout(() => lists.delete(root), FRESH_MS).unref();
+  }
+  const paths = (await list).get(basename(missingPath).toLowerCase()) ?? [];
+  return paths.length === 1 ? (paths[0] ?? null) : null;
+}
+
+async function listByName(root: string): Promise<Map<string, string[]>> {
+  const byName = new Map<string, string[]>();
+  for (const { name, abs } of await collectFiles(root, () => true)) {
+    const key = name.toLowerCase();
+    byName.set(key, [...(byName.get(key) ?? []), abs]);
+  }
+  return byName;
+}
