@@ -20,7 +20,7 @@ interface WelcomeScreenProps {
   busy: boolean;
   /** Why the last study could not be opened. */
   error: string | null;
-  remedy: Remedy | null;
+  remedy?: Remedy | undefined;
   appVersion: string;
   onToggleTheme: () => void;
 }
