@@ -152,6 +152,9 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
 /** Keeps the feature tour from a page of the program: it would begin with the first study there. */
 export async function finishTour(page: Page): Promise<void> {
   await page.evaluate((record) => void Object.assign(localStorage, record), FINISHED_TOUR);
+  const skipButton = page.getByRole("button", { name: "Skip the tour" });
+  // With a study that opens as the program starts, it may have been quicker.
+  if (await skipButton.isVisible()) await skipButton.dispatchEvent("click");
 }
 
 /** Starts the built program without looking for its window, as for a second launch. */
