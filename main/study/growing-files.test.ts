@@ -54,6 +54,10 @@ test("takes nothing for a recording that a link in the study leads to", async ()
   await symlink(join(letters, ".."), join(studyPath, ".quillmarsh/growing"));
   expect(await listLeftRecordings(studyPath)).toEqual([]);
   expect(await readdir(letters)).toEqual(["Naomi.txt"]);
+
+  const id = `audio-a/${NAME}` as const;
+  await write(id, 0, "In the beginning");
+  expect(await listLeftRecordings(studyPath)).toEqual([{ id, isGrowing: true }]);
 });
 
 test("takes the pieces that the page posts, and says why it refuses one", async () => {

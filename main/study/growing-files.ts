@@ -11,6 +11,7 @@ import {
   rm,
   rmdir,
   stat,
+  unlink,
   writeFile,
 } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
@@ -128,6 +129,7 @@ export async function listLeftRecordings(studyRoot: string): Promise<LeftRecordi
   const folder = join(studyRoot, WORKSPACE_DIR, GROWING_FOLDER);
   const left: LeftRecording[] = [];
   // A stranger's study may hold a link here, and lead to the person's own files.
+  await unlink(folder).catch(() => {}); // which fails for a real folder
   const place = await realpath(folder).catch(() => null);
   if (place !== join(await realpath(studyRoot), WORKSPACE_DIR, GROWING_FOLDER)) return [];
   for (const way of await listNames(folder)) {
