@@ -125,6 +125,8 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     response.setHeader("Content-Security-Policy", CONTENT_POLICY);
+    // A page that has opened this one in a new tab could lead that tab elsewhere later.
+    response.setHeader("Cross-Origin-Opener-Policy", "same-origin");
     // A page elsewhere can point its own name at this machine: then the Host is that name.
     const { host: askedHost, origin: askingOrigin = origin } = request.headers;
     if (askedHost !== host || askingOrigin !== origin) {
