@@ -26,8 +26,10 @@ import type {
 } from "../../shared/study";
 import { refuse } from "../frame/page-server";
 import { desktop } from "../host/types";
+import { readRecents } from "../recents/recent-studies";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { createAttachment } from "./attachments";
+import { exists } from "./names";
 import { inTurn } from "./turns";
 
 /*
@@ -52,7 +54,8 @@ const growingFiles = new Map<string, GrowingFile>();
  * Writes at a position and cuts off what lay behind it: a write that has failed may have left a part of
  * its bytes, and comes again.
  */
-export async function writeGrowingFile(request: WriteGrowingFileRequest): Promise<void> {
+export async function writeGrowingFile(asked: WriteGrowingFileRequest): Promise<void> {
+  const request = await followStudy(asked);
   const { position, bytes, id } = request;
   const path = findPath(request);
   if (!(bytes instanceof Uint8Array)) throw new Error("bytes must be a Uint8Array");
@@ -74,6 +77,15 @@ export async function writeGrowingFile(request: WriteGrowingFileRequest): Promis
   });
 }
 
+/** Somebody may rename the study's folder while a sermon is recorded in it. */
+async function followStudy<Ref extends GrowingFileRef>(ref: Ref): Promise<Ref> {
+  if (await exists(ref.studyPath)) return ref;
+  const recents = await readRecents();
+  const renamed = recents.find((study) => study.formerPath === ref.studyPath && !study.missing);
+  if (!renamed) throw new Error("The study's folder has moved or can't be reached");
+  return { ...ref, studyPath: renamed.path };
+}
+
 /** Takes a piece that the page has posted to its `growingFileAddress`. */
 export async function takePostedPiece(
   request: IncomingMessage,
@@ -92,9 +104,8 @@ export async function takePostedPiece(
 }
 
 /** Gives the file its place in the study, as `writeAttachment` does. Asked again, it tells the same. */
-export async function keepGrowingFile(
-  request: KeepGrowingFileRequest,
-): Promise<{ relPath: string }> {
+export async function keepGrowingFile(asked: KeepGrowingFileRequest): Promise<{ relPath: string }> {
+  const request = await followStudy(asked);
   const { studyPath, relPath } = request;
   const path = findPath(request);
   if (!safeRelativePath(relPath)) throw new Error("relPath must be relative");
@@ -113,7 +124,8 @@ export async function keepGrowingFile(
 }
 
 /** Moves a recording to the trash, wherever it lies by now. What is left of a copy just goes. */
-export async function discardGrowingFile(ref: GrowingFileRef): Promise<void> {
+export async function discardGrowingFile(asked: GrowingFileRef): Promise<void> {
+  const ref = await followStudy(asked);
   const path = findPath(ref);
   const kept = await hearOf(path).kept;
   await inTurn(path, async () => {
