@@ -21,6 +21,7 @@ import { headingMarkHidePlugin, underlineDecorationPlugin } from "./hidden-marks
 import type { Holder } from "./holder";
 import { marginsAsText } from "./margins";
 import { livePreviewMarkdown, noteMarkdown } from "./markdown";
+import { piledAccents } from "./piled-accents";
 import { followSelection } from "./SelectionToolbar";
 import { slashCommandPlugin } from "./slash/slash-trigger";
 import {
@@ -57,6 +58,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     EditorState.allowMultipleSelections.of(true),
     carets,
     wholeRows,
+    piledAccents,
     closeBrackets(),
     closeBracketsBesideTypography(smartTypography),
     // Before a list goes on: "- - -" is a divider too.
