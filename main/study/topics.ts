@@ -78,24 +78,41 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
     }
 
     const retagged = notes.filter(({ isTagged }) => isTagged);
+    const waysBack: (() => Promise<void>)[] = [];
     try {
-      for (const { path } of retagged) {
-        await reviseText(path, (text) => mapTopicsFrontmatter(text, mapping));
-      }
+      for (const { path } of retagged) waysBack.unshift(await retag(path, mapping));
       for (const note of renamed) {
-        const renamedPath = join(dirname(note.path), note.newName);
-        await moveEntry(note.path, renamedPath);
+        const { path } = note;
+        const renamedPath = join(dirname(path), note.newName);
+        await moveEntry(path, renamedPath);
         note.path = renamedPath;
+        waysBack.unshift(() => moveEntry(renamedPath, path));
       }
       await moveEntry(oldPath, newPath);
       for (const note of notes) {
         if (isWithin(oldPath, note.path)) note.path = newPath + note.path.slice(oldPath.length);
       }
+    } catch (error) {
+      // Else some notes would have the new name, and the others the old one.
+      for (const goBack of waysBack) await goBack().catch(() => {});
+      throw error;
     } finally {
       for (const { path } of retagged) broadcastFileContentChanged(path);
     }
     return { newPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
   });
+}
+
+/** Maps a note's topics. Returns the way back, which spares what somebody has written since. */
+async function retag(path: string, mapping: TopicMapping): Promise<() => Promise<void>> {
+  let before = "";
+  let after: string | null = null;
+  await reviseText(path, (text) => {
+    before = text;
+    after = mapTopicsFrontmatter(text, mapping);
+    return after;
+  });
+  return () => reviseText(path, (text) => (text === after ? before : null));
 }
 
 /**
