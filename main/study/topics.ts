@@ -14,11 +14,11 @@ import { broadcastFileContentChanged } from "./content-changes";
 import { moveEntry } from "./moves";
 import {
   assertNoCaseCollision,
+  assertNotReserved,
   createUnderFreeName,
   isMissing,
   isTaken,
   numberedNames,
-  RESERVED_NAMES,
 } from "./names";
 import { readText, reviseText, writeText } from "./note-text";
 import { mapTopicsFrontmatter, type TopicMapping } from "./topic-frontmatter";
@@ -161,9 +161,7 @@ function sanitizeTopicName(rawName: string): string {
   const name = sanitizeFilename(rawName);
   if (name === "") throw new Error("Topic name cannot be empty");
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
-  if (RESERVED_NAMES.has(name.toUpperCase())) {
-    throw new Error(`"${name}" is a reserved name on Windows. Pick another.`);
-  }
+  assertNotReserved(name);
   return name;
 }
 
