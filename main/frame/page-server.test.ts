@@ -42,6 +42,7 @@ test("the page comes with the stored theme and is never kept, its assets are for
   expect(page.body).toBe('<html data-theme="system">');
   expect(page.headers["cache-control"]).toBe("no-store");
   expect(page.headers["content-security-policy"]).toContain("default-src 'self'");
+  expect(page.headers["cross-origin-opener-policy"]).toBe("same-origin");
   const script = await ask("/assets/main-1a2b.js");
   expect(script.headers["content-type"]).toContain("text/javascript");
   expect(script.headers["cache-control"]).toContain("immutable");
