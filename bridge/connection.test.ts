@@ -58,7 +58,7 @@ function startServer(port: number): Promise<PageServer> {
   return startPageServer({ port, pageFolder: "/nowhere", key: KEY, theme: () => "dark" });
 }
 
-function openSocket(): globalThis.WebSocket {
+async function openSocket(): Promise<globalThis.WebSocket> {
   const protocols = [WIRE_PROTOCOL, keyProtocol(KEY)];
   const socket = new WebSocket(server.origin.replace("http", "ws"), protocols, {
     origin: server.origin,

@@ -11,7 +11,7 @@ const CONNECTION_LOST = "The window has lost its connection to Quillmarsh. Pleas
 
 interface ConnectionOptions {
   /** Begins to connect to the back end. */
-  openSocket(): WebSocket;
+  openSocket(): Promise<WebSocket>;
   /** The back end may have been started anew, and know nothing of what the page has asked for. */
   onReturn?(): void;
   /** The window is about to close: whoever holds something back sends it now. */
@@ -37,6 +37,8 @@ export class Connection implements Transport {
   #options: ConnectionOptions;
   #wire = new Wire((message) => this.#take(message));
   #socket: WebSocket | null = null;
+  /** Whether there is a socket, or is about to be. */
+  #isConnecting = false;
   #hasEverConnected = false;
   #isLeaving = false;
   #retryMs = FIRST_RETRY_MS;
@@ -55,9 +57,22 @@ export class Connection implements Transport {
 
   /** Connects now and whenever the connection has ended. Requests made before wait for it. */
   connect(): void {
-    if (this.#socket) return;
+    if (this.#isConnecting) return;
+    this.#isConnecting = true;
     clearTimeout(this.#retryTimer);
-    const socket = this.#options.openSocket();
+    this.#options.openSocket().then(
+      (socket) => this.#use(socket),
+      () => this.#connectLater(),
+    );
+  }
+
+  #connectLater(): void {
+    this.#isConnecting = false;
+    this.#retryTimer = setTimeout(() => this.connect(), this.#retryMs);
+    this.#retryMs = Math.min(2 * this.#retryMs, LONGEST_RETRY_MS);
+  }
+
+  #use(socket: WebSocket): void {
     socket.binaryType = "arraybuffer";
     socket.onopen = () => {
       const isBack = this.#hasEverConnected;
@@ -78,8 +93,7 @@ export class Connection implements Transport {
       this.#socket = null;
       // Before the first connection the back end may only be starting.
       if (this.#hasEverConnected) this.#failWaitingRequests();
-      this.#retryTimer = setTimeout(() => this.connect(), this.#retryMs);
-      this.#retryMs = Math.min(2 * this.#retryMs, LONGEST_RETRY_MS);
+      this.#connectLater();
     };
     this.#socket = socket;
   }

@@ -1,5 +1,5 @@
 import { OWN_WINDOW_ITEM } from "../shared/browser-keys";
-import { KEY_ITEM, keyProtocol, WIRE_PROTOCOL, withSecret } from "../shared/wire";
+import { KEY_ITEM, keyProtocol, PROOF_PREFIX, WIRE_PROTOCOL, withSecret } from "../shared/wire";
 import { createApi } from "./api";
 import { Connection } from "./connection";
 import { hearUntakenKeys } from "./keys";
@@ -17,8 +17,9 @@ const pageId = crypto.randomUUID();
 let mayStayUntil = 0;
 
 const connection = new Connection({
-  openSocket() {
+  async openSocket() {
     const key = sessionStorage.getItem(KEY_ITEM) ?? "";
+    await askForProof(key);
     return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
   },
   onReturn: () => dispatchEvent(new Event("quillmarsh:reconnected")),
@@ -65,6 +66,24 @@ addEventListener("pageshow", () => connection.setLeaving(false));
 
 function sayLastWords(): void {
   dispatchEvent(new Event("quillmarsh:leaving"));
+}
+
+/**
+ * Fails unless whoever listens at the page's port knows the key. When the program has ended, that can be
+ * anybody: the page tells it neither the key nor what it still holds.
+ */
+async function askForProof(key: string): Promise<void> {
+  const question = `${PROOF_PREFIX}${crypto.randomUUID()}`;
+  const answer = await (await fetch(question)).text();
+  const encoder = new TextEncoder();
+  const algorithm = { name: "HMAC", hash: "SHA-256" };
+  const hmacKey = await crypto.subtle.importKey("raw", encoder.encode(key), algorithm, false, [
+    "sign",
+  ]);
+  const proof = new Uint8Array(await crypto.subtle.sign("HMAC", hmacKey, encoder.encode(question)));
+  if (answer !== Array.from(proof, (byte) => byte.toString(16).padStart(2, "0")).join("")) {
+    throw new Error("Another program listens here");
+  }
 }
 
 function connectWithKey(): void {

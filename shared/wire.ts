@@ -38,6 +38,12 @@ export function withSecret(path: string, key: string): string {
 
 const SECRET_LENGTH = 16;
 
+/**
+ * The page asks for such a path with a random word behind it, before it says anything. The answer is the
+ * path's HMAC (SHA-256, in hex), which nobody can tell who doesn't know the key of this start.
+ */
+export const PROOF_PREFIX = "/proof/";
+
 /** How the page offers the key of this start, as a second subprotocol that nobody answers with. */
 export function keyProtocol(key: string): string {
   return `key.${key}`;

@@ -22,7 +22,8 @@ export async function atomicWriteFile(
   const temporary = temporaryPath(target);
   const replace = () => rename(temporary, target);
   try {
-    await writeFile(temporary, data, options);
+    // Else a power cut could leave the new name and none of the content.
+    await writeFile(temporary, data, { ...options, flush: true });
     await (process.platform === "win32" ? retryWhileHeld(replace) : replace());
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {}); // the first failure is the one to report

@@ -1,10 +1,11 @@
+import { createHmac } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { get, type IncomingMessage, type OutgoingHttpHeaders } from "node:http";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { keyProtocol, WIRE_PROTOCOL, withSecret } from "../../shared/wire";
+import { keyProtocol, PROOF_PREFIX, WIRE_PROTOCOL, withSecret } from "../../shared/wire";
 import { endAtLast } from "../../test/harness/endings";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { allHandlersReady } from "./ipc";
@@ -41,6 +42,7 @@ test("the page comes with the stored theme and is never kept, its assets are for
   expect(page.body).toBe('<html data-theme="system">');
   expect(page.headers["cache-control"]).toBe("no-store");
   expect(page.headers["content-security-policy"]).toContain("default-src 'self'");
+  expect(page.headers["cross-origin-opener-policy"]).toBe("same-origin");
   const script = await ask("/assets/main-1a2b.js");
   expect(script.headers["content-type"]).toContain("text/javascript");
   expect(script.headers["cache-control"]).toContain("immutable");
@@ -104,6 +106,12 @@ test("what others serve is for a page with an open socket alone", async () => {
   // The servers at other ports see the cookie, too.
   expect((await ask("/pictures/a.png", { cookie })).status).toBe(403);
   expect((await ask("/", { host: "example.com" })).status).toBe(403);
+});
+
+test("tells who asks for it that it knows the key", async () => {
+  const question = `${PROOF_PREFIX}a-random-word`;
+  const proof = createHmac("sha256", KEY).update(question).digest("hex");
+  expect(await ask(question)).toMatchObject({ status: 200, body: proof });
 });
 
 test.each([

@@ -7,7 +7,7 @@ import { buffer } from "node:stream/consumers";
 import { WebSocketServer } from "ws";
 import { FEEDBACK_URL } from "../../shared/deployment";
 import type { ThemeMode } from "../../shared/settings";
-import { keyProtocol, WIRE_PROTOCOL, withSecret } from "../../shared/wire";
+import { keyProtocol, PROOF_PREFIX, WIRE_PROTOCOL, withSecret } from "../../shared/wire";
 import { handlersReady } from "./ipc";
 import { connectPage, takeLastWords } from "./windows";
 
@@ -86,8 +86,9 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   const { port } = server.address() as AddressInfo;
   const host = `127.0.0.1:${port}`;
   const origin = `http://${host}`;
+  const sign = (text: string) => createHmac("sha256", options.key).update(text).digest("hex");
   // Cookies are shared by all ports of the machine, and a second program may run on another.
-  const cookie = `quillmarsh-${port}=${createHmac("sha256", options.key).update("cookie").digest("hex")}`;
+  const cookie = `quillmarsh-${port}=${sign("cookie")}`;
 
   const sockets = new WebSocketServer({
     noServer: true,
@@ -124,6 +125,8 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     response.setHeader("Content-Security-Policy", CONTENT_POLICY);
+    // A page that has opened this one in a new tab could lead that tab elsewhere later.
+    response.setHeader("Cross-Origin-Opener-Policy", "same-origin");
     // A page elsewhere can point its own name at this machine: then the Host is that name.
     const { host: askedHost, origin: askingOrigin = origin } = request.headers;
     if (askedHost !== host || askingOrigin !== origin) {
@@ -142,6 +145,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       return;
     }
 
+    if (pathname.startsWith(PROOF_PREFIX)) {
+      response.end(sign(pathname));
+      return;
+    }
     await handlersReady;
     const prefix = Array.from(pathHandlers.keys()).find((start) => pathname.startsWith(start));
     const handler = pathHandlers.get(prefix ?? "");

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { realpathSync } from "node:fs";
 import { chmod, mkdtemp, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -19,7 +20,11 @@ afterEach(async () => {
   await rm(parent, { recursive: true });
 });
 
-test("a second launch reaches the first and prints what that one says", async () => {
+test.each([
+  ["in its folder", () => parent],
+  ["whose folder has a long path", () => folder],
+])("a second launch %s reaches the first and prints what that one says", async (_name, find) => {
+  const folder = find();
   const print = vi.spyOn(console, "log").mockImplementation(() => {});
   const launches: Launch[] = [];
   const answer = async (launch: Launch) => (launches.push(launch) === 1 ? "I am here" : null);
@@ -46,6 +51,10 @@ test.skipIf(process.platform === "win32")("one launch follows a crashed program"
     enforceSingleInstanceOrQuit(folder, second, answer),
   );
   expect((await Promise.all(starts)).filter((isFirst) => isFirst)).toEqual([true]);
+});
+
+test.skipIf(process.platform === "win32")("nobody else can take the first launch's place", () => {
+  expect(lockPath(parent)).toBe(join(realpathSync(parent), "running"));
 });
 
 test.skipIf(process.platform === "win32")("nobody else may look into the folder", async () => {

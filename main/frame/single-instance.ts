@@ -20,6 +20,8 @@ export type SecondLaunchHandler = (launch: Launch) => Promise<string | null>;
 /** The first may still be starting, or storing its last writes. */
 const FIRST_LAUNCH_TIMEOUT_MS = 30_000;
 const RETRY_MS = 100;
+/** In bytes, on macOS; Linux takes a few more. */
+const LONGEST_SOCKET_PATH = 103;
 
 /**
  * Takes the lock that belongs to a user-data folder, and keeps it until the process ends. The answer
@@ -106,12 +108,17 @@ function listen(path: string, onSecondLaunch: SecondLaunchHandler): Promise<bool
   });
 }
 
-/** A socket's path may have some 100 bytes, fewer than many a folder's: hence the hash. */
+/**
+ * In the user-data folder, where nobody else can take or block the place. Where its path is too long for a
+ * socket's, or its disk knows no rights, and so no sockets, it is a folder of the person's own in /tmp.
+ */
 export function lockPath(userDataFolder: string): string {
-  provideOwnFolder(userDataFolder);
-  const hash = createHash("sha256").update(realpathSync.native(userDataFolder)).digest("hex");
-  const name = hash.slice(0, 20);
+  const isPrivate = provideOwnFolder(userDataFolder);
+  const realFolder = realpathSync.native(userDataFolder);
+  const name = createHash("sha256").update(realFolder).digest("hex").slice(0, 20);
   if (process.platform === "win32") return `\\\\.\\pipe\\quillmarsh-${name}`;
+  const path = `${realFolder}/running`;
+  if (isPrivate && Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) return path;
 
   // Not `os.tmpdir()`: two terminals of one person may disagree about that.
   const folder = `/tmp/quillmarsh-${process.getuid?.()}`;
@@ -128,13 +135,17 @@ export function lockPath(userDataFolder: string): string {
   return `${folder}/${name}`;
 }
 
-/** What people write, and their settings, are no business of the machine's other accounts. */
-function provideOwnFolder(folder: string): void {
+/**
+ * What people write, and their settings, are no business of the machine's other accounts. Some disks know
+ * no such rights: then the answer is false.
+ */
+function provideOwnFolder(folder: string): boolean {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   try {
     chmodSync(folder, 0o700); // earlier versions made it for everybody
+    return true;
   } catch {
-    // Some disks know no such rights.
+    return false;
   }
 }
 

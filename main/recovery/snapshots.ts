@@ -2,10 +2,12 @@ import { createHash } from "node:crypto";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { relativePath } from "../../shared/paths";
+import type { LastWords } from "../../shared/recovery";
 import { atomicWriteFile, LONGEST_FILE_NAME } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { SerialQueues } from "../frame/serial-queues";
 import { isTaken } from "../study/names";
+import { changeKeptWords } from "./kept-words";
 import { appendLine, readLastEntry, readLines, readTs, type SnapshotEntry } from "./snapshot-lines";
 import {
   decodeRelPath,
@@ -146,7 +148,11 @@ export async function followMovedNotes(from: string, to: string): Promise<void> 
       const way = relativePath(from, join(oldRoot, decodeRelPath(basename(file))));
       if (way === null) continue;
       const newPath = relative(newRoot, join(to, way)).replaceAll(sep, "/");
-      if (isNamedInFull(newPath)) await moveFile(file, jsonlPath(newRoot, newPath));
+      if (!isNamedInFull(newPath)) continue;
+      await moveFile(file, jsonlPath(newRoot, newPath), {
+        vaultRoot: newRoot,
+        relativePath: newPath,
+      });
     }
   } catch (error) {
     console.error(`[snapshots] those of "${from}" stay under its old name`, error);
@@ -156,12 +162,15 @@ export async function followMovedNotes(from: string, to: string): Promise<void> 
 /** The same for a study whose folder has another name now. */
 export async function followRenamedStudy(from: string, to: string): Promise<void> {
   for (const file of await listSnapshotFiles(vaultDir(from)).catch(() => [])) {
-    await moveFile(file, join(vaultDir(to), basename(file))).catch(() => {});
+    await moveFile(file, join(vaultDir(to), basename(file)), { vaultRoot: to }).catch(() => {});
   }
 }
 
-/** Unless there are snapshots in the new place already, which may be another note's. */
-function moveFile(from: string, to: string): Promise<void> {
+/**
+ * Unless there are snapshots in the new place already, which may be another note's. The offer of last words
+ * names its snapshot by the note's place, and follows.
+ */
+function moveFile(from: string, to: string, place: Partial<LastWords>): Promise<void> {
   return queues.run(from, async () => {
     if (await isTaken(to, from)) return;
     await mkdir(dirname(to), { recursive: true });
@@ -170,6 +179,11 @@ function moveFile(from: string, to: string): Promise<void> {
       lastSnapshotAt.delete(file);
       lastSnapshotHash.delete(file);
     }
+    await changeKeptWords((list) =>
+      list.map((words) =>
+        jsonlPath(words.vaultRoot, words.relativePath) === from ? { ...words, ...place } : words,
+      ),
+    );
   });
 }
 

@@ -1,13 +1,15 @@
 import { once } from "node:events";
-import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { growingFileAddress } from "../../shared/study";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { setAppFolders } from "../frame/folders";
 import { createFakeDesktop } from "../host/fake";
 import { setDesktop } from "../host/types";
+import { writeRecents } from "../recents/recent-studies";
 import {
   discardGrowingFile,
   keepGrowingFile,
@@ -46,6 +48,25 @@ test("a piece that comes again replaces what was written of it", async () => {
   await expect(write(file.id, 0, "late")).rejects.toThrow("has its place already");
 });
 
+test("a recording goes on in its study when that gets another name", async () => {
+  const userData = await makeTemporaryFolder();
+  setAppFolders({ userData, documents: userData, resources: userData });
+  const [parent, renamed] = [studyPath, join(studyPath, "Ruth")];
+  studyPath = join(parent, "Study");
+  await mkdir(studyPath);
+  await writeRecents([{ path: studyPath, name: "Study", lastOpenedAt: 1 }]);
+  const id = `audio-a/${NAME}` as const;
+  await write(id, 0, "In the ");
+  await rename(studyPath, renamed);
+  await write(id, 7, "beginning");
+  const { relPath } = await keepGrowingFile({ studyPath, id, relPath: NAME });
+  expect(await readFile(join(renamed, relPath), "utf8")).toBe("In the beginning");
+
+  await rm(renamed, { recursive: true });
+  await expect(write(`audio-b/${NAME}`, 0, "was")).rejects.toThrow("has moved or can't be reached");
+  expect(await readdir(parent)).toEqual([]);
+});
+
 test("takes nothing for a recording that a link in the study leads to", async () => {
   const letters = join(await makeTemporaryFolder(), "Letters/audio/copy");
   await mkdir(letters, { recursive: true });
@@ -54,6 +75,10 @@ test("takes nothing for a recording that a link in the study leads to", async ()
   await symlink(join(letters, ".."), join(studyPath, ".quillmarsh/growing"));
   expect(await listLeftRecordings(studyPath)).toEqual([]);
   expect(await readdir(letters)).toEqual(["Naomi.txt"]);
+
+  const id = `audio-a/${NAME}` as const;
+  await write(id, 0, "In the beginning");
+  expect(await listLeftRecordings(studyPath)).toEqual([{ id, isGrowing: true }]);
 });
 
 test("takes the pieces that the page posts, and says why it refuses one", async () => {

@@ -11,6 +11,7 @@ import {
   rm,
   rmdir,
   stat,
+  unlink,
   writeFile,
 } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
@@ -25,8 +26,10 @@ import type {
 } from "../../shared/study";
 import { refuse } from "../frame/page-server";
 import { desktop } from "../host/types";
+import { readRecents } from "../recents/recent-studies";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { createAttachment } from "./attachments";
+import { exists } from "./names";
 import { inTurn } from "./turns";
 
 /*
@@ -51,7 +54,8 @@ const growingFiles = new Map<string, GrowingFile>();
  * Writes at a position and cuts off what lay behind it: a write that has failed may have left a part of
  * its bytes, and comes again.
  */
-export async function writeGrowingFile(request: WriteGrowingFileRequest): Promise<void> {
+export async function writeGrowingFile(asked: WriteGrowingFileRequest): Promise<void> {
+  const request = await followStudy(asked);
   const { position, bytes, id } = request;
   const path = findPath(request);
   if (!(bytes instanceof Uint8Array)) throw new Error("bytes must be a Uint8Array");
@@ -73,6 +77,15 @@ export async function writeGrowingFile(request: WriteGrowingFileRequest): Promis
   });
 }
 
+/** Somebody may rename the study's folder while a sermon is recorded in it. */
+async function followStudy<Ref extends GrowingFileRef>(ref: Ref): Promise<Ref> {
+  if (await exists(ref.studyPath)) return ref;
+  const recents = await readRecents();
+  const renamed = recents.find((study) => study.formerPath === ref.studyPath && !study.missing);
+  if (!renamed) throw new Error("The study's folder has moved or can't be reached");
+  return { ...ref, studyPath: renamed.path };
+}
+
 /** Takes a piece that the page has posted to its `growingFileAddress`. */
 export async function takePostedPiece(
   request: IncomingMessage,
@@ -91,9 +104,8 @@ export async function takePostedPiece(
 }
 
 /** Gives the file its place in the study, as `writeAttachment` does. Asked again, it tells the same. */
-export async function keepGrowingFile(
-  request: KeepGrowingFileRequest,
-): Promise<{ relPath: string }> {
+export async function keepGrowingFile(asked: KeepGrowingFileRequest): Promise<{ relPath: string }> {
+  const request = await followStudy(asked);
   const { studyPath, relPath } = request;
   const path = findPath(request);
   if (!safeRelativePath(relPath)) throw new Error("relPath must be relative");
@@ -112,7 +124,8 @@ export async function keepGrowingFile(
 }
 
 /** Moves a recording to the trash, wherever it lies by now. What is left of a copy just goes. */
-export async function discardGrowingFile(ref: GrowingFileRef): Promise<void> {
+export async function discardGrowingFile(asked: GrowingFileRef): Promise<void> {
+  const ref = await followStudy(asked);
   const path = findPath(ref);
   const kept = await hearOf(path).kept;
   await inTurn(path, async () => {
@@ -128,6 +141,7 @@ export async function listLeftRecordings(studyRoot: string): Promise<LeftRecordi
   const folder = join(studyRoot, WORKSPACE_DIR, GROWING_FOLDER);
   const left: LeftRecording[] = [];
   // A stranger's study may hold a link here, and lead to the person's own files.
+  await unlink(folder).catch(() => {}); // which fails for a real folder
   const place = await realpath(folder).catch(() => null);
   if (place !== join(await realpath(studyRoot), WORKSPACE_DIR, GROWING_FOLDER)) return [];
   for (const way of await listNames(folder)) {

@@ -42,7 +42,7 @@ import {
 } from "./note-files";
 import { lookAtFile } from "./saving";
 import { createStarterStudy } from "./starter-study";
-import { createTopic, reconcileTopics, renameTopic } from "./topics";
+import { createTopic, finishRenaming, reconcileTopics, renameTopic } from "./topics";
 import { listCanvases, listFiles } from "./tree";
 import { startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
 import { turnsSettled } from "./turns";
@@ -86,6 +86,7 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:reveal-in-folder", (_sender, path) => revealInFolder(path));
   createIpcHandler("study:open-in-default-app", (_sender, path) => openInDefaultApp(path));
 
+  void finishRenaming();
   createIpcHandler("study:create-topic", (_sender, root, name) => createTopic(root, name));
   createIpcHandler("study:rename-topic", (_sender, path, name) => renameTopic(path, name));
   createIpcHandler("study:reconcile-topics", (_sender, root) => reconcileTopics(root));

@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { appFolders, setAppFolders } from "../frame/folders";
 import { getSnapshotImpl } from "../recovery/browsing";
+import { followRenamedStudy } from "../recovery/snapshots";
 import { forgetLastWords, listLastWords, writeLastWords } from "./last-words";
 import { renameFile } from "./note-files";
 
@@ -62,6 +63,20 @@ test.each([
 
   if (kept) await forgetLastWords(kept);
   expect(await listLastWords()).toEqual([]);
+});
+
+test("the offer of last words follows a note, and a study, that gets another name", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await mkdir(join(folder, ".quillmarsh"));
+  await rm(note).then(() => mkdir(note)); // so that it can't be written
+  await writeLastWords(note, "one and a half\ntwo", ["one\ntwo"]);
+  await renameFile(note, "Naomi");
+  expect(await readKept()).toEqual(["one and a half\ntwo"]);
+
+  const renamed = `${folder} of 2026`;
+  await rename(folder, renamed);
+  await followRenamedStudy(folder, renamed);
+  expect(await listLastWords()).toMatchObject([{ vaultRoot: renamed, relativePath: "Naomi.md" }]);
 });
 
 test("last words reach their note also where nothing can be kept", async () => {

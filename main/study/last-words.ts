@@ -1,17 +1,14 @@
-import { readFile } from "node:fs/promises";
-import { join, relative, sep } from "node:path";
+import { relative, sep } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { joinLastDrawing } from "../../shared/canvas/join-canvases";
 import { isDrawing } from "../../shared/canvas/scene";
 import { isCanvasName } from "../../shared/paths";
 import type { LastWords } from "../../shared/recovery";
 import { ForeignWrite, joinLastWords, type SaveOrigin } from "../../shared/saves";
-import { SerialQueue } from "../../shared/serial-queue";
-import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
-import { appFolders } from "../frame/folders";
 import { SerialQueues } from "../frame/serial-queues";
 import { getSnapshotImpl } from "../recovery/browsing";
+import { changeKeptWords, readKeptWords } from "../recovery/kept-words";
 import { takeSnapshot } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
 import { followMoves } from "./moves";
@@ -19,8 +16,6 @@ import { writeFile } from "./note-files";
 
 /** By note: what its window says while it closes. */
 const saying = new SerialQueues();
-/** Steps that change the list of what could not be written. */
-const changes = new SerialQueue();
 
 /**
  * Writes what a closing window still holds of a note. Nobody may be left to hear a refusal: the text is
@@ -61,7 +56,7 @@ export function lastWordsSettled(): Promise<void> {
 /** What closed windows could not write, the oldest first, as long as it is kept. */
 export async function listLastWords(): Promise<LastWords[]> {
   await saying.settled();
-  const list = await changes.run(readList);
+  const list = await readKeptWords();
   const isKept = await fanOut(list, ({ vaultRoot, relativePath, ts }) =>
     getSnapshotImpl(vaultRoot, relativePath, ts).then(
       (text) => text !== null,
@@ -73,7 +68,7 @@ export async function listLastWords(): Promise<LastWords[]> {
 
 /** The person has heard of it, or it stands in its note after all. Its snapshot stays. */
 export function forgetLastWords(words: LastWords): Promise<void> {
-  return changeList((list) => list.filter((other) => !isSame(other, words)));
+  return changeKeptWords((list) => list.filter((other) => !isSame(other, words)));
 }
 
 /** Resolves false when the note has no file. */
@@ -115,25 +110,8 @@ async function keep(path: string, text: string): Promise<LastWords> {
   const relativePath = relative(vaultRoot, path).replaceAll(sep, "/");
   const ts = await takeSnapshot(vaultRoot, relativePath, text);
   const words = { vaultRoot, relativePath, ts };
-  await changeList((list) => [...list.filter((other) => !isSame(other, words)), words]);
+  await changeKeptWords((list) => [...list.filter((other) => !isSame(other, words)), words]);
   return words;
-}
-
-function changeList(change: (list: LastWords[]) => LastWords[]): Promise<void> {
-  return changes.run(async () => atomicWriteJson(listPath(), change(await readList())));
-}
-
-async function readList(): Promise<LastWords[]> {
-  try {
-    const list: unknown = JSON.parse(await readFile(listPath(), "utf8"));
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return []; // as nearly always
-  }
-}
-
-function listPath(): string {
-  return join(appFolders().userData, "last-words.json");
 }
 
 function isSame(a: LastWords, b: LastWords): boolean {

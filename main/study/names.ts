@@ -4,7 +4,7 @@ import { sanitizeFilename } from "../../shared/paths";
 import { fitFileName } from "../frame/atomic-write";
 
 /** Names that Windows keeps for devices, in upper case. */
-export const RESERVED_NAMES: ReadonlySet<string> = new Set([
+const RESERVED_NAMES: ReadonlySet<string> = new Set([
   ...["CON", "PRN", "AUX", "NUL"],
   ...Array.from({ length: 9 }, (_, i) => [`COM${i + 1}`, `LPT${i + 1}`]).flat(),
 ]);
@@ -14,6 +14,13 @@ const LAST_NUMBER = 999;
 /** What a proposed name leaves for a file that listings show: they skip names that begin with a dot. */
 export function cleanNewName(name: string): string {
   return sanitizeFilename(name).replace(/^[.\s]+/, "");
+}
+
+/** Fails for a name that Windows keeps for a device, whatever its extension: nobody could open it there. */
+export function assertNotReserved(name: string): void {
+  const [stem = ""] = name.split(".");
+  if (!RESERVED_NAMES.has(stem.trim().toUpperCase())) return;
+  throw new Error(`"${stem.trim()}" is a reserved name on Windows. Pick another.`);
 }
 
 /**

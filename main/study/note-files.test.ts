@@ -137,6 +137,8 @@ test("names new notes and folders, and makes what is missing above a note", asyn
   expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus.excalidraw"));
   expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus 1.excalidraw"));
   await expect(createNoteAtPath(at("None/.a.md"))).rejects.toThrow("Name cannot start with a dot");
+  await expect(createNoteAtPath(at("None/CON.md"))).rejects.toThrow("reserved name on Windows");
+  await expect(createNoteSeeded(at("None"), "CON", "")).rejects.toThrow("reserved name on Windows");
 
   expect(await createFolder(study)).toBe(at("Untitled"));
   expect(await createFolder(study)).toBe(at("Untitled 1"));
@@ -170,6 +172,7 @@ test.each([
   ["  ", "Name cannot be empty"],
   [".Notes", "Name cannot start with a dot"],
   ["Notes/2026", "Name contains invalid characters"],
+  ["con.v2", '"con" is a reserved name on Windows. Pick another.'],
   ["x".repeat(253), "Name is too long"],
   ["Taken", "A file with that name already exists"],
 ])("refuses the new name %j", async (typed, message) => {

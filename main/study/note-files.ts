@@ -11,7 +11,13 @@ import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
 import { announceSave } from "./content-changes";
 import { moveEntry } from "./moves";
-import { cleanNewName, createUnderFreeName, isTaken, numberedNames } from "./names";
+import {
+  assertNotReserved,
+  cleanNewName,
+  createUnderFreeName,
+  isTaken,
+  numberedNames,
+} from "./names";
 import { createText, handToDisk, readText, writeText } from "./note-text";
 import { saveText } from "./saving";
 import { inTurn } from "./turns";
@@ -66,8 +72,10 @@ export async function createNoteSeeded(
   baseName: string,
   body: string,
 ): Promise<string> {
+  const name = cleanNewName(baseName) || "Untitled";
+  assertNotReserved(name);
   await mkdir(parentDir, { recursive: true });
-  const names = numberedNames(cleanNewName(baseName) || "Untitled", ".md");
+  const names = numberedNames(name, ".md");
   const path = await createUnderFreeName(parentDir, names, (path) =>
     inTurn(path, () => createText(path, body)),
   );
@@ -79,6 +87,7 @@ export async function createNoteSeeded(
 export async function createNoteAtPath(absolutePath: string, text = ""): Promise<string> {
   const name = basename(absolutePath);
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
+  assertNotReserved(name);
   const folder = dirname(absolutePath);
   await mkdir(folder, { recursive: true });
   const path = await createUnderFreeName(folder, numberedNames(...splitName(name)), (path) =>
@@ -113,6 +122,7 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
   if (typedName !== sanitizeFilename(typedName)) {
     throw new Error("Name contains invalid characters");
   }
+  assertNotReserved(typedName);
 
   const name = keepExtension(typedName, oldPath);
   if (name !== fitFileName(name, "")) throw new Error("Name is too long");

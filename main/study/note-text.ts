@@ -7,7 +7,7 @@ import { atomicWriteFile } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
-import { forgetCut, recordCut } from "./unfinished-cuts";
+import { forgetCut, LONG_TEXT, recordCut, recordLongWrite } from "./unfinished-cuts";
 
 /** Reads 5,000 notes in 0.2 s; the function of `node:fs/promises` takes 0.6. */
 const readBytes = promisify(readFile);
@@ -49,7 +49,10 @@ export async function reviseText(
     text = revise(withoutMark(oldContent));
     if (text === null) return;
     try {
-      await replaceContent(path, file, Buffer.from(withMarkOf(oldContent, text)));
+      const content = Buffer.from(withMarkOf(oldContent, text));
+      // Where no record can be written, the text is saved all the same, and needs the room that it took.
+      await recordWrite(path, content, before).catch(() => forgetCut(path).catch(() => {}));
+      await replaceContent(path, file, content);
     } catch (error) {
       await replaceContent(path, file, before).catch(() => {}); // a full disk still has room for this
       throw error;
@@ -99,11 +102,16 @@ export function handToDisk(path: string): void {
   hand().catch(() => {}); // it is in the file all the same
 }
 
+/** Tells the next start what a program that is killed within the write may leave behind. */
+async function recordWrite(path: string, content: Buffer, before: Buffer): Promise<void> {
+  if (content.length >= LONG_TEXT) await recordLongWrite(path, content, before);
+  else if (content.length < before.length) {
+    await recordCut(path, content, before.subarray(content.length));
+  }
+}
+
 /** The file is never empty in between, as it would be if it were cut before it is written. */
 async function replaceContent(path: string, file: FileHandle, content: Buffer): Promise<void> {
-  const oldEnd = await readEnd(file, content.length);
-  // Where no record can be written, the text is saved all the same.
-  if (oldEnd.length > 0) await recordCut(path, content, oldEnd).catch(() => {});
   let written = 0;
   while (written < content.length) {
     const { bytesWritten } = await file.write(content, written, content.length - written, written);
@@ -111,14 +119,6 @@ async function replaceContent(path: string, file: FileHandle, content: Buffer): 
   }
   await file.truncate(content.length);
   await forgetCut(path).catch(() => {});
-}
-
-/** What a file holds from a place on, which is nothing in a shorter one. */
-async function readEnd(file: FileHandle, start: number): Promise<Buffer> {
-  const { size } = await file.stat();
-  if (size <= start) return Buffer.alloc(0);
-  const { buffer, bytesRead } = await file.read(Buffer.alloc(size - start), 0, size - start, start);
-  return buffer.subarray(0, bytesRead);
 }
 
 /** Follows each write of a note's text, in its turn: the watcher's word of it is no news. */

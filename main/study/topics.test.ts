@@ -7,10 +7,12 @@ import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { broadcastFileContentChanged } from "./content-changes";
 import { writeLastWords } from "./last-words";
+import { moveEntry } from "./moves";
 import { readFile as readNote, writeFile as saveNote } from "./note-files";
-import { createTopic, reconcileTopics, renameTopic } from "./topics";
+import { createTopic, finishRenaming, reconcileTopics, renameTopic } from "./topics";
 
 vi.mock("./content-changes", { spy: true });
+vi.mock("./moves", { spy: true });
 
 type Files = Record<string, string | Buffer>;
 
@@ -92,6 +94,39 @@ test.each([
   const before = await readStudy();
   await expect(renameTopic(join(study, "Topics/Grace"), name)).rejects.toThrow(message);
   expect(await readStudy()).toEqual(before);
+});
+
+test("a topic that can't get its new name keeps the old one everywhere", async () => {
+  const files = {
+    "Topics/Grace/Grace — Psalm 23.md": inTopic("Grace"),
+    "Sermons/Mark.md": inTopic("Hope, grace"),
+  };
+  await addFiles(files);
+  const { moveEntry: move } = await vi.importActual<typeof import("./moves")>("./moves");
+  vi.mocked(moveEntry)
+    .mockImplementationOnce(move)
+    .mockRejectedValueOnce(new Error("ENOSPC: no space left on device"));
+  await expect(renameTopic(join(study, "Topics/Grace"), "Mercy")).rejects.toThrow("ENOSPC");
+  expect(await readStudy()).toEqual(files);
+});
+
+test("a topic that a killed program has renamed in some notes is renamed at the next start", async () => {
+  await addFiles({
+    "Topics/Grace/Mercy — Psalm 23.md": inTopic("Mercy"),
+    "Topics/Grace/Grace — Ruth.md": inTopic("Mercy"),
+    "Sermons/Mark.md": inTopic("Hope, grace"),
+    "../begun-renaming.json": JSON.stringify({
+      topicPath: join(study, "Topics/Grace"),
+      newName: "Mercy",
+    }),
+  });
+  await finishRenaming();
+  await finishRenaming();
+  expect(await readStudy()).toEqual({
+    "Topics/Mercy/Mercy — Psalm 23.md": inTopic("Mercy"),
+    "Topics/Mercy/Mercy — Ruth.md": inTopic("Mercy"),
+    "Sermons/Mark.md": inTopic("Hope, Mercy"),
+  });
 });
 
 test("another case of letters is another name for a topic", async () => {

@@ -1,4 +1,4 @@
-import { lstat, mkdir, readdir } from "node:fs/promises";
+import { lstat, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { isWithin, sanitizeFilename } from "../../shared/paths";
 import type { TopicReconcileResult, TopicRenameResult } from "../../shared/study";
@@ -8,17 +8,19 @@ import {
   TOPICS_ROOT_NAME,
   topicKey,
 } from "../../shared/topic-names";
+import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
+import { appFolders } from "../frame/folders";
 import { findVaultRoot } from "../recovery/study-root";
 import { broadcastFileContentChanged } from "./content-changes";
 import { moveEntry } from "./moves";
 import {
   assertNoCaseCollision,
+  assertNotReserved,
   createUnderFreeName,
   isMissing,
   isTaken,
   numberedNames,
-  RESERVED_NAMES,
 } from "./names";
 import { readText, reviseText, writeText } from "./note-text";
 import { mapTopicsFrontmatter, type TopicMapping } from "./topic-frontmatter";
@@ -78,24 +80,76 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
     }
 
     const retagged = notes.filter(({ isTagged }) => isTagged);
+    const waysBack: (() => Promise<void>)[] = [];
+    await recordRenaming({ topicPath: oldPath, newName: name });
     try {
-      for (const { path } of retagged) {
-        await reviseText(path, (text) => mapTopicsFrontmatter(text, mapping));
-      }
+      for (const { path } of retagged) waysBack.unshift(await retag(path, mapping));
       for (const note of renamed) {
-        const renamedPath = join(dirname(note.path), note.newName);
-        await moveEntry(note.path, renamedPath);
+        const { path } = note;
+        const renamedPath = join(dirname(path), note.newName);
+        await moveEntry(path, renamedPath);
         note.path = renamedPath;
+        waysBack.unshift(() => moveEntry(renamedPath, path));
       }
       await moveEntry(oldPath, newPath);
       for (const note of notes) {
         if (isWithin(oldPath, note.path)) note.path = newPath + note.path.slice(oldPath.length);
       }
+    } catch (error) {
+      // Else some notes would have the new name, and the others the old one.
+      for (const goBack of waysBack) await goBack().catch(() => {});
+      throw error;
     } finally {
+      await recordRenaming(null);
       for (const { path } of retagged) broadcastFileContentChanged(path);
     }
     return { newPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
   });
+}
+
+/** The renaming of a topic that is under way. Should the program be killed, its next start does it again. */
+interface BegunRenaming {
+  topicPath: string;
+  newName: string;
+}
+
+/** `null` when it is over. */
+async function recordRenaming(renaming: BegunRenaming | null): Promise<void> {
+  try {
+    if (renaming) await atomicWriteJson(begunRenamingPath(), renaming);
+    else await rm(begunRenamingPath(), { force: true });
+  } catch {
+    // The topic is renamed all the same.
+  }
+}
+
+function begunRenamingPath(): string {
+  return join(appFolders().userData, "begun-renaming.json");
+}
+
+/** Renames the topic that a killed program has renamed in some notes only. Never fails. */
+export async function finishRenaming(): Promise<void> {
+  const record = await readFile(begunRenamingPath(), "utf8").catch(() => null);
+  if (record === null) return; // as nearly always
+  try {
+    const { topicPath, newName }: BegunRenaming = JSON.parse(record);
+    await renameTopic(topicPath, newName);
+  } catch (error) {
+    console.warn("[study] a topic could not be renamed to the end", error);
+    await recordRenaming(null);
+  }
+}
+
+/** Maps a note's topics. Returns the way back, which spares what somebody has written since. */
+async function retag(path: string, mapping: TopicMapping): Promise<() => Promise<void>> {
+  let before = "";
+  let after: string | null = null;
+  await reviseText(path, (text) => {
+    before = text;
+    after = mapTopicsFrontmatter(text, mapping);
+    return after;
+  });
+  return () => reviseText(path, (text) => (text === after ? before : null));
 }
 
 /**
@@ -144,9 +198,7 @@ function sanitizeTopicName(rawName: string): string {
   const name = sanitizeFilename(rawName);
   if (name === "") throw new Error("Topic name cannot be empty");
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
-  if (RESERVED_NAMES.has(name.toUpperCase())) {
-    throw new Error(`"${name}" is a reserved name on Windows. Pick another.`);
-  }
+  assertNotReserved(name);
   return name;
 }
 

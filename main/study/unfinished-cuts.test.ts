@@ -4,7 +4,23 @@ import { expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { turnsSettled } from "./turns";
-import { finishCuts, recordCut } from "./unfinished-cuts";
+import { finishCuts, recordCut, recordLongWrite } from "./unfinished-cuts";
+
+test.each([
+  ["torn", "NEW new old OLD", "NEW new text"],
+  ["not begun", "old old old OLD", "NEW new text"],
+  ["written to since", "NEW new old old", "NEW new old old"],
+])("a long text whose write was %s", async (_name, found, text) => {
+  const folder = await makeTemporaryFolder();
+  setAppFolders({ userData: folder, documents: folder, resources: folder });
+  const path = join(folder, "Tent.excalidraw");
+  await recordLongWrite(path, Buffer.from("NEW new text"), Buffer.from("old old old OLD"));
+  await writeFile(path, found);
+  finishCuts();
+  await turnsSettled();
+  expect(await readFile(path, "utf8")).toBe(text);
+  expect(await readdir(join(folder, "unfinished-cuts"))).toEqual([]);
+});
 
 test("at the next start only a note that says just what the crash left is cut", async () => {
   const folder = await makeTemporaryFolder();

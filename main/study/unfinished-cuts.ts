@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { mkdir, readFile, rm, truncate, writeFile } from "node:fs/promises";
+import { mkdir, open, readFile, rm, truncate, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { appFolders } from "../frame/folders";
 import { inTurn } from "./turns";
@@ -17,6 +17,18 @@ interface UnfinishedCut {
   hash: string;
 }
 
+/** From this length on, in bytes, the system may end a killed program in the midst of a write. */
+export const LONG_TEXT = 100 * 1024;
+
+/** A long text, such as a canvas with pictures. The record is one line, and both texts stand behind it. */
+interface UnfinishedWrite {
+  path: string;
+  length: number;
+  oldLength: number;
+}
+
+type FoundRecord = (UnfinishedCut | UnfinishedWrite) & { texts: Buffer };
+
 /** Belongs into the turn of the write, before it begins. */
 export async function recordCut(path: string, text: Buffer, oldEnd: Buffer): Promise<void> {
   const hash = hashOf(text, oldEnd);
@@ -25,21 +37,34 @@ export async function recordCut(path: string, text: Buffer, oldEnd: Buffer): Pro
   await writeFile(recordOf(path), JSON.stringify(cut));
 }
 
+/** Takes the place of `recordCut` for a long text. */
+export async function recordLongWrite(path: string, text: Buffer, before: Buffer): Promise<void> {
+  const write: UnfinishedWrite = {
+    path: resolve(path),
+    length: text.length,
+    oldLength: before.length,
+  };
+  await mkdir(recordsFolder(), { recursive: true });
+  await writeFile(recordOf(path), [`${JSON.stringify(write)}\n`, text, before]);
+}
+
 /** Follows every write: a record that was left behind must not outlive the text that it tells of. */
 export async function forgetCut(path: string): Promise<void> {
   await rm(recordOf(path), { force: true });
 }
 
 /**
- * Cuts the notes that an earlier run could not. It takes their turns at once, so whoever asks for a
- * note later meets it whole. One that says anything else has been written to since, and stays.
+ * Cuts the notes that an earlier run could not, and writes the long ones to their end. It takes their turns
+ * at once, so whoever asks for a note later meets it whole. One that says anything else has been written to
+ * since, and stays.
  */
 export function finishCuts(): void {
-  for (const cut of readRecords()) {
-    inTurn(cut.path, async () => {
-      const content = await readFile(cut.path);
-      if (hashOf(content) === cut.hash) await truncate(cut.path, cut.length);
-      await forgetCut(cut.path);
+  for (const record of readRecords()) {
+    inTurn(record.path, async () => {
+      const content = await readFile(record.path);
+      if (!("hash" in record)) await finishLongWrite(record, content);
+      else if (hashOf(content) === record.hash) await truncate(record.path, record.length);
+      await forgetCut(record.path);
     }).catch((error) => {
       // The record stays: the note's disk may be back at another start.
       console.warn("[study] could not read a note that may have to be cut", error);
@@ -47,12 +72,34 @@ export function finishCuts(): void {
   }
 }
 
-function readRecords(): UnfinishedCut[] {
+/** Up to some place a torn file says the new text, and from there on the old one. */
+async function finishLongWrite(
+  { path, length, oldLength, texts }: UnfinishedWrite & { texts: Buffer },
+  content: Buffer,
+): Promise<void> {
+  if (texts.length < length + oldLength) return; // killed before the write itself
+  const [text, before] = [texts.subarray(0, length), texts.subarray(length)];
+  let place = 0;
+  while (place < content.length && content[place] === text[place]) place++;
+  if (!content.subarray(place).equals(before.subarray(place))) return;
+  const file = await open(path, "r+");
+  try {
+    await file.writeFile(text);
+    await file.truncate(length);
+  } finally {
+    await file.close();
+  }
+}
+
+function readRecords(): FoundRecord[] {
   const folder = recordsFolder();
   if (!existsSync(folder)) return [];
   return readdirSync(folder).flatMap((name) => {
     try {
-      return JSON.parse(readFileSync(join(folder, name), "utf8"));
+      const content = readFileSync(join(folder, name));
+      const lineEnd = content.indexOf("\n");
+      const end = lineEnd < 0 ? content.length : lineEnd;
+      return { ...JSON.parse(content.toString("utf8", 0, end)), texts: content.subarray(end + 1) };
     } catch {
       return []; // the program was killed as it wrote the record, and the note is untouched
     }

@@ -15,6 +15,44 @@ const DIE_AT_THE_CUT = `
   await file.close();
 `;
 
+const DIE_WITHIN_A_LONG_WRITE = `
+  import { open } from "node:fs/promises";
+  const file = await open(process.execPath);
+  const prototype = Object.getPrototypeOf(file);
+  const { write } = prototype;
+  prototype.write = async function (buffer, offset, length, position) {
+    const part = length > 100_000 ? length / 2 : length;
+    const answer = await write.call(this, buffer, offset, part, position);
+    if (part < length) process.kill(process.pid, "SIGKILL");
+    return answer;
+  };
+  await file.close();
+`;
+
+test("a canvas that the program could not write to its end is whole at its next start", async () => {
+  const folder = await makeTemporaryFolder();
+  const [canvas, script] = [join(folder, "Tent.excalidraw"), join(folder, "die.mjs")];
+  await writeFile(script, DIE_WITHIN_A_LONG_WRITE);
+  await writeFile(canvas, "old ".repeat(50_000));
+  const program = await startProgram({
+    env: { NODE_OPTIONS: `--import=${pathToFileURL(script)}` },
+  });
+  const text = "new ".repeat(40_000);
+  const writing = program.page.evaluate(
+    async ([path, text]) => {
+      const { study } = window.api;
+      const found = await study.readCanvas(path);
+      await study.writeCanvas(path, [new TextEncoder().encode(text)], found?.digest ?? null);
+    },
+    [canvas, text] as const,
+  );
+  await Promise.allSettled([writing, program.ended]);
+  expect(await readFile(canvas, "utf8")).toContain("new old");
+
+  const { page } = await startProgram({ folders: program.folders });
+  expect(await page.evaluate((path) => window.api.study.readFile(path), canvas)).toBe(text);
+});
+
 test("a note that the program could not cut any more is cut at its next start", async () => {
   const folder = await makeTemporaryFolder();
   const [study, script] = [join(folder, "Study"), join(folder, "die.mjs")];

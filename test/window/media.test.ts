@@ -94,3 +94,25 @@ test("a recording outlasts other tabs, other views, the window and a crash", asy
   await third.page.getByText("A recording was interrupted.").waitFor();
   expect(await readRecordings(study)).toHaveLength(3);
 }, 240_000);
+
+test("Escape closes a verse first, and a recording goes when it is pressed twice", async () => {
+  const study = await makeStudy();
+  await writeFile(join(study, "Sermon.md"), "John 3:16\n\nFirst words.\n");
+  const { page } = await startProgram({ env: FAKE_DEVICES });
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+
+  await record(page);
+  await page.getByText("John 3:16").hover();
+  const verse = page.getByText(/God so loved the world/);
+  await verse.waitFor();
+  await page.keyboard.press("Escape");
+  await verse.waitFor({ state: "hidden" });
+  const bar = page.getByRole("status");
+  await bar.getByText("Recording", { exact: true }).waitFor();
+  await page.keyboard.press("Escape");
+  await bar.getByText("Press Esc again to discard").waitFor();
+  await page.keyboard.press("Escape");
+  await bar.getByText("Press Esc again to discard").waitFor({ state: "hidden" });
+  expect(await readRecordings(study)).toEqual([]);
+});

@@ -1,4 +1,5 @@
 import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -120,16 +121,23 @@ test("last words whose study has moved are offered in the study that is opened n
   expect(await readFile(join(otherStudy, "Ruth.md"), "utf8")).toBe("one two");
 });
 
-test("two browser tabs show the same note", async () => {
-  const { output, folders } = await runProgram({ args: ["--no-window"] });
-  await expect.poll(output, { timeout: 20_000 }).toContain("is ready");
+/** Starts the program without a window. A browser tab opens at `address`. */
+async function runInBrowser() {
+  const program = await runProgram({ args: ["--no-window"] });
+  await expect.poll(program.output, { timeout: 20_000 }).toContain("is ready");
+  const address = /http:\S+/.exec(program.output())?.[0] ?? "";
   const openTab = async () => {
     const tab = await (await sharedBrowser()).newPage();
     endAfterwards(() => tab.close());
-    await tab.goto(/http:\S+/.exec(output())?.[0] ?? "");
+    await tab.goto(address);
     await finishTour(tab);
     return tab;
   };
+  return { ...program, address, openTab };
+}
+
+test("two browser tabs show the same note", async () => {
+  const { folders, openTab } = await runInBrowser();
   const first = await openTab();
   const { study, left } = await openInTwoPanes(first, folders.documents, "one");
   const second = await openTab();
@@ -141,4 +149,26 @@ test("two browser tabs show the same note", async () => {
   await typeAtEnd(first, left, " two");
   await second.bringToFront();
   await expect.poll(() => textOf(shown), PATIENTLY).toBe("one two");
+});
+
+test("a tab tells nothing to whoever takes the port when the program has ended", async () => {
+  const { address, openTab, stop } = await runInBrowser();
+  await openTab();
+  await stop("SIGINT");
+
+  const asked: (string | undefined)[] = [];
+  const stranger = createServer(({ url }, response) => {
+    asked.push(url);
+    response.end("a guess");
+  });
+  stranger.on("upgrade", ({ url }, socket) => {
+    asked.push(url);
+    socket.destroy();
+  });
+  stranger.listen(Number(new URL(address).port), "127.0.0.1");
+  endAfterwards(() => stranger.close());
+  const isAskedTwice = () => asked.filter((url) => url?.startsWith("/proof/")).length > 1;
+  await expect.poll(isAskedTwice, PATIENTLY).toBe(true);
+  // Some typefaces arrive late.
+  expect(asked.filter((url) => !/^\/(proof|assets)\//.test(url ?? ""))).toEqual([]);
 });
