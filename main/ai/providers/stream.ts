@@ -57,7 +57,7 @@ async function ask(request: StreamRequest, signal: AbortSignal): Promise<Readabl
   if (response.ok && response.body) return response.body;
   const said = await readFailure(response, key);
   const message = request.describeFailure(response.status, said);
-  throw new FailedResponse(withoutKey(message, key), response.status, isLocal);
+  throw new FailedResponse(withoutKey(message, key), response.status, isLocal, said);
 }
 
 function describeError(answer: Record<string, unknown>): string {

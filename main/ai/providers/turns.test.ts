@@ -191,12 +191,11 @@ test("what a provider doesn't take is left out, or set as it wants it", async ()
     return message === undefined ? [{ say: "Here" }] : { status: 422, message };
   });
   expect((await ask()).text).toBe("Here");
+  await ask(); // which remembers
   const { stream_options, ...body } = questions[0]?.body ?? {};
   expect(stream_options).toBeDefined();
-  expect(questions.map(({ body }) => body).slice(1)).toEqual([
-    body,
-    { ...body, reasoning_effort: "none" },
-  ]);
+  const accepted = { ...body, reasoning_effort: "none" };
+  expect(questions.map(({ body }) => body).slice(1)).toEqual([body, accepted, accepted]);
 });
 
 test("the local server's own way to report a failure is heard", async () => {
