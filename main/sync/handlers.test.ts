@@ -140,7 +140,7 @@ test("a service that has lost all notes gets them back by an upload", async () =
   await stopAllEngines();
   remote.notes.loseAll();
   await resumeSync(study);
-  await expect.poll(() => getEngineStatus(study).errorMessage).toContain("has lost the notes");
+  await expect.poll(() => getEngineStatus(study).errorMessage).toContain("none of this study's notes");
   expect(getEngineStatus(study).phase).toBe("error");
   expect(await ask("sync:initial-upload", study)).toMatchObject({ ok: true, uploaded: 11 });
   expect(remote.notes.list().size).toBe(11);
