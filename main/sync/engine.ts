@@ -31,6 +31,7 @@ const DELETION_DEBOUNCE_MS = 1000;
  * more than a twentieth of the time.
  */
 const CATCH_UP_REST = 20;
+const LONGEST_REST_MS = 10 * 60 * 1000;
 /** A connection may be dead without an end, as after the machine has slept. */
 const HEARTBEAT_MS = 30_000;
 
@@ -296,7 +297,8 @@ export class SyncEngine {
   /** The socket is back after a break. */
   #catchUpAgain(): void {
     giveUpOldRequests();
-    const waitMs = this.#lastCatchUpAt + CATCH_UP_REST * this.#lastCatchUpMs - Date.now();
+    const restMs = Math.min(CATCH_UP_REST * this.#lastCatchUpMs, LONGEST_REST_MS);
+    const waitMs = this.#lastCatchUpAt + restMs - Date.now();
     clearTimeout(this.#catchUps);
     this.#catchUps = setTimeout(
       () => {
