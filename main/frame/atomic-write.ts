@@ -9,6 +9,12 @@ const HELD_FILE_RETRY_MS = 25;
 /** In bytes, on most file systems. */
 export const LONGEST_FILE_NAME = 255;
 
+interface WriteOptions {
+  encoding?: BufferEncoding;
+  /** Has the disk itself take the content first, or a power cut may leave a file of zeros. */
+  flush?: boolean;
+}
+
 /**
  * Replaces a file in one step: a reader meets the old content or the new, never a part of it.
  * Content that is too much for the memory comes in pieces.
@@ -16,7 +22,7 @@ export const LONGEST_FILE_NAME = 255;
 export async function atomicWriteFile(
   target: string,
   data: string | Uint8Array | AsyncIterable<string | Uint8Array>,
-  options: { encoding?: BufferEncoding } = {},
+  options: WriteOptions = {},
 ): Promise<void> {
   await mkdir(dirname(target), { recursive: true });
   const temporary = temporaryPath(target);
@@ -31,8 +37,12 @@ export async function atomicWriteFile(
 }
 
 /** Writes a record the way all state files are written: in one step, indented by two spaces. */
-export function atomicWriteJson(target: string, data: unknown): Promise<void> {
-  return atomicWriteFile(target, JSON.stringify(data, null, 2));
+export function atomicWriteJson(
+  target: string,
+  data: unknown,
+  options: WriteOptions = {},
+): Promise<void> {
+  return atomicWriteFile(target, JSON.stringify(data, null, 2), options);
 }
 
 /** Beside the target, because a rename is one step only within one file system. */

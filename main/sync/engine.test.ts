@@ -2,14 +2,17 @@ import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from "nod
 import { basename, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SyncEvent } from "../../shared/sync";
 import { type StandInService, startSyncServer } from "../../test/harness/sync-server";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { askAccount, getCachedCreds, setCachedCreds, signIn, socketAddressOf } from "./account";
 import { isConflictCopy } from "./conflict-names";
+import { subscribeEvent } from "./engine-events";
 import { getEngineStatus, resumeSync, startEngine, stopAllEngines, stopEngine } from "./registry";
 import { createStudy } from "./service-client";
 import { getOrCreateConfig, writeConfig } from "./study-files";
+import { syncStatesSettled } from "./synced-folders";
 
 vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
 
@@ -130,6 +133,25 @@ test("a stopped engine finds at its start what it has missed", async () => {
   await expectEverywhere({ "Ruth.md": "new" });
   expect(getCachedCreds()).not.toBeNull();
 });
+
+test.each(["", "\0\0\0"])(
+  "a record that says %j begins anew, and deletes nothing",
+  async (damage) => {
+    await writeFile(join(laptop, "Ruth.md"), "old");
+    await startEngine(laptop);
+    await expect.poll(notesThere).toEqual({ "Ruth.md": "old" });
+    await stopEngine(laptop);
+    await syncStatesSettled();
+    await writeFile(join(laptop, ".quillmarsh/sync-state.json"), damage); // as a power cut leaves it
+    const news: SyncEvent[] = [];
+    const end = subscribeEvent((event) => void (event.type === "notice" && news.push(event)));
+    await startEngine(laptop);
+    await startEngine(desktop);
+    await expectEverywhere({ "Ruth.md": "old" });
+    expect(news.map(({ detail }) => detail)).toEqual([expect.stringContaining("compared anew")]);
+    end();
+  },
+);
 
 test("a study that is opened without a network syncs as soon as there is one", async () => {
   setCachedCreds(null); // as after a restart

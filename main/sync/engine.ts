@@ -35,6 +35,9 @@ const LONGEST_REST_MS = 10 * 60 * 1000;
 /** A connection may be dead without an end, as after the machine has slept. */
 const HEARTBEAT_MS = 30_000;
 
+const RECORD_DAMAGED =
+  "The record of what has synced was damaged. All notes are compared anew, and nothing is deleted.";
+
 interface RemoteNoteEvent {
   type: "note.change" | "note.delete";
   studyId: string;
@@ -103,6 +106,7 @@ export class SyncEngine {
     this.setStatus({ phase: "connecting" });
     const folder = await openSyncedFolder(this.studyRoot, { apiBaseUrl, studyId });
     this.#folder = folder;
+    if (folder.wasDamaged) this.#emit({ type: "notice", detail: RECORD_DAMAGED });
     const there = openRemoteNotes({
       studyId,
       deviceId,

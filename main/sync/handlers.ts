@@ -22,7 +22,13 @@ import {
   stopEngine,
 } from "./registry";
 import { createStudy, listStudies } from "./service-client";
-import { getOrCreateConfig, readConfig, writeConfig } from "./study-files";
+import {
+  DamagedConfigError,
+  defaultStudyConfig,
+  getOrCreateConfig,
+  readConfig,
+  writeConfig,
+} from "./study-files";
 import { syncStatesSettled } from "./synced-folders";
 import { pullStudy, uploadStudy } from "./transfers";
 
@@ -79,7 +85,10 @@ async function enableSync(
 ): Promise<SyncEnableResult> {
   const account = getCachedCreds();
   if (!account) return { ok: false, error: "Not signed in" };
-  const config = await getOrCreateConfig(studyRoot);
+  const config = await getOrCreateConfig(studyRoot).catch((error) => {
+    if (studyId === undefined || !(error instanceof DamagedConfigError)) throw error;
+    return defaultStudyConfig(); // with the id, nothing of the damaged ones is missed
+  });
   // An id of another service would lead nowhere here, or to a study that isn't meant.
   const earlierId = config.apiBaseUrl === account.apiBaseUrl ? config.studyId : null;
   let linkedId = studyId ?? earlierId;
