@@ -149,6 +149,18 @@ test("settings that a power cut has spoilt are told, and replaced with the study
   expect(await ask("sync:enable-sync", study, { studyId })).toEqual(linked);
 });
 
+test("sync is switched on for a folder that is there, under its whole path", async () => {
+  await signIn();
+  const enable = (path: string) => ask("sync:enable-sync", path, { createRemote: true });
+  expect(await enable(`${study}x`)).toEqual({
+    ok: false,
+    error: `There is no folder "${study}x".`,
+  });
+  expect(await enable("Romans")).toMatchObject({ ok: false });
+  expect(await ask("sync:pull-remote-study", "id", "Romans")).toMatchObject({ ok: false });
+  expect(service.studies.size).toBe(0);
+});
+
 test("a service that has lost all notes gets them back by an upload", async () => {
   const remote = await syncElevenNotes();
   await stopAllEngines();

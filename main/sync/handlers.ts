@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { isAbsolute } from "node:path";
 import { basename } from "../../shared/paths";
 import type {
   SyncEnableOptions,
@@ -31,6 +33,8 @@ import {
 } from "./study-files";
 import { syncStatesSettled } from "./synced-folders";
 import { pullStudy, uploadStudy } from "./transfers";
+
+const WHOLE_PATH_NEEDED = "The study's folder needs its whole path, from the root of the disk.";
 
 export function registerSyncHandlers(): void {
   subscribeStatus((studyRoot, status) => broadcast("sync:status", studyRoot, status));
@@ -85,6 +89,13 @@ async function enableSync(
 ): Promise<SyncEnableResult> {
   const account = getCachedCreds();
   if (!account) return { ok: false, error: "Not signed in" };
+  if (!isAbsolute(studyRoot)) return { ok: false, error: WHOLE_PATH_NEEDED };
+  // A mistyped path would make a new study.
+  const isFolder = await stat(studyRoot).then(
+    (stats) => stats.isDirectory(),
+    () => false,
+  );
+  if (!isFolder) return { ok: false, error: `There is no folder "${studyRoot}".` };
   const config = await getOrCreateConfig(studyRoot).catch((error) => {
     if (studyId === undefined || !(error instanceof DamagedConfigError)) throw error;
     return defaultStudyConfig(); // with the id, nothing of the damaged ones is missed
@@ -153,8 +164,8 @@ async function listRemoteStudies() {
 
 async function pull(studyId: string, studyRoot: string) {
   const account = getCachedCreds();
-  if (!account) {
-    const errors = [{ path: "", message: "Not signed in" }];
+  if (!account || !isAbsolute(studyRoot)) {
+    const errors = [{ path: "", message: account ? WHOLE_PATH_NEEDED : "Not signed in" }];
     return { ok: false, downloaded: 0, failed: 1, errors };
   }
   const result = await pullStudy({ studyRoot, studyId, account });
