@@ -95,6 +95,20 @@ test("a note that is written, moved or deleted on one machine is so on the other
   expect(getEngineStatus(desktop)).toMatchObject({ phase: "connected", errorMessage: null });
 });
 
+test("a note gives way to a folder of its name", async () => {
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere({ "Ruth.md": "old" });
+  await rm(join(laptop, "Ruth.md"));
+  await mkdir(join(laptop, "Ruth.md"));
+  await writeFile(join(laptop, "Ruth.md/Boaz.md"), "new");
+  await expect.poll(notesThere).toEqual({ "Ruth.md/Boaz.md": "new" });
+  await expect
+    .poll(() => readFile(join(desktop, "Ruth.md/Boaz.md"), "utf8").catch(() => ""))
+    .toBe("new");
+});
+
 test("what happened without a network finds its place, both texts of one note side by side", async () => {
   await writeFile(join(laptop, "Ruth.md"), "old");
   await startEngine(laptop);
