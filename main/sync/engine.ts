@@ -34,6 +34,8 @@ const CATCH_UP_REST = 20;
 const LONGEST_REST_MS = 10 * 60 * 1000;
 /** A connection may be dead without an end, as after the machine has slept. */
 const HEARTBEAT_MS = 30_000;
+/** A service may take requests, and answer none. */
+const LONGEST_REQUEST_MS = 60_000;
 
 const RECORD_DAMAGED =
   "The record of what has synced was damaged. All notes are compared anew, and nothing is deleted.";
@@ -140,7 +142,7 @@ export class SyncEngine {
   }
 
   getStatus(): SyncStatus {
-    return this.#status;
+    return { ...this.#status, pendingPushes: this.#countPushes() };
   }
 
   /** Whether it has ended by itself, to change nothing where notes were lost. */
@@ -150,7 +152,7 @@ export class SyncEngine {
 
   setStatus(change: Partial<SyncStatus>): void {
     if (this.#isStopped) return;
-    this.#status = { ...this.#status, ...change };
+    this.#status = { ...this.#status, ...change, pendingPushes: this.#countPushes() };
     emitStatus(this.studyRoot, this.#status);
   }
 
@@ -190,17 +192,17 @@ export class SyncEngine {
     clearTimeout(this.#scheduledPushes.get(path));
     const push = () => {
       this.#scheduledPushes.delete(path);
-      void this.#look((sync) => sync.changedHere(path)).then(() => this.#countPushes());
+      void this.#look((sync) => sync.changedHere(path)).then(() => this.setStatus({}));
     };
     this.#scheduledPushes.set(path, setTimeout(push, PUSH_DEBOUNCE_MS));
-    this.#countPushes();
+    this.setStatus({});
   }
 
   onFileDelete(file: string): void {
     const path = this.toRel(file);
     if (this.#isStopped || !isSentByItself(path)) return;
     clearTimeout(this.#scheduledPushes.get(path));
-    if (this.#scheduledPushes.delete(path)) this.#countPushes();
+    if (this.#scheduledPushes.delete(path)) this.setStatus({});
     this.#lookSoon();
   }
 
@@ -481,8 +483,9 @@ export class SyncEngine {
     return count > 0;
   }
 
-  #countPushes(): void {
-    this.setStatus({ pendingPushes: this.#scheduledPushes.size });
+  /** Of notes that wait to be sent, and of those under way. */
+  #countPushes(): number {
+    return this.#scheduledPushes.size + (this.#sync?.unfinishedCount ?? 0);
   }
 
   #report(event: Omit<SyncEvent, "studyRoot">): void {
@@ -530,6 +533,7 @@ function keepAlive(socket: WebSocket): () => void {
     if (!isAlive) return socket.terminate();
     isAlive = false;
     socket.ping();
+    giveUpOldRequests(LONGEST_REQUEST_MS);
   }, HEARTBEAT_MS);
   return () => clearInterval(timer);
 }
