@@ -132,6 +132,25 @@ test("what happened without a network finds its place, both texts of one note si
   await expectEverywhere(notesThere());
 });
 
+test("machines that have stopped for lost notes go on when one has uploaded them again", async () => {
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere({ "Ruth.md": "old" });
+  await stopAllEngines();
+  const notes = service.studies.get(studyId)?.notes;
+  notes?.loseAll();
+  for (const root of [laptop, desktop]) {
+    await startEngine(root);
+    await expect.poll(() => getEngineStatus(root).errorMessage).toContain("none of this study's");
+  }
+  notes?.answer({ method: "PUT", path: "Ruth.md", deviceId: "tablet", content: "old" });
+  for (const root of [laptop, desktop]) {
+    await expect.poll(() => getEngineStatus(root).phase, { timeout: 10_000 }).toBe("connected");
+  }
+  await expectEverywhere({ "Ruth.md": "old" });
+});
+
 test("a stopped engine finds at its start what it has missed", async () => {
   await startEngine(laptop);
   await startEngine(desktop);

@@ -16,7 +16,7 @@ import { emitEvent, emitStatus } from "./engine-events";
 import { isNotePath, isSentByItself } from "./note-paths";
 import { NoteSync, NotesLostError, type NotesThere, type NoteThere } from "./reconcile";
 import { openRemoteNotes } from "./remote-notes";
-import { assertServiceHasStudy } from "./service-client";
+import { assertServiceHasStudy, StudyGoneError } from "./service-client";
 import { ApiError } from "./service-error";
 import { assertStudyIsThere, readConfig } from "./study-files";
 import { openStudyNotes } from "./study-notes";
@@ -71,6 +71,8 @@ export class SyncEngine {
   #socket: WebSocket | null = null;
   #reconnects = new GrowingWaits();
   #retries = new GrowingWaits();
+  /** Looks for notes that the service has lost. */
+  #returns = new GrowingWaits();
   /** Steps under way, which an end doesn't cut short. */
   #steps = new Set<Promise<void>>();
   /** By path, with the timer of each. */
@@ -99,6 +101,8 @@ export class SyncEngine {
     /** As the registry knows it. */
     readonly studyRoot: string,
     readonly config: SyncStudyConfig,
+    /** Begins anew once the service has the notes again whose loss has ended this engine. */
+    readonly onNotesBack: () => void,
   ) {}
 
   /** Resolves when changes in the folder are noticed. What has happened before is caught up later. */
@@ -394,8 +398,8 @@ export class SyncEngine {
       },
       (error: Error) => {
         this.#hasFailed = true;
-        if (error instanceof NotesLostError) return this.#halt(error.message);
-        const needsPerson = error instanceof SignInNeededError;
+        if (error instanceof NotesLostError) return this.#halt(error);
+        const needsPerson = error instanceof SignInNeededError || error instanceof StudyGoneError;
         return this.#fail(error.message, needsPerson ? { needsPerson } : {});
       },
     );
@@ -419,9 +423,20 @@ export class SyncEngine {
   }
 
   /** Ends the work, and leaves its status to tell why. */
-  async #halt(errorMessage: string): Promise<void> {
-    this.#fail(errorMessage, { needsPerson: true });
+  async #halt({ message, side }: NotesLostError): Promise<void> {
+    this.#fail(message, { needsPerson: true });
     await this.#end();
+    if (side === "service") this.#awaitNotes();
+  }
+
+  /** Another machine may upload them again. Until then nothing is changed, nor told once more. */
+  #awaitNotes(): void {
+    this.#returns.schedule(async () => {
+      const areLost = await this.#sync?.hasServiceLostNotes().catch(() => true);
+      if (!this.isHalted) return; // somebody has stopped it meanwhile
+      if (areLost) this.#awaitNotes();
+      else this.onNotesBack();
+    });
   }
 
   async #end(): Promise<void> {
@@ -432,6 +447,7 @@ export class SyncEngine {
     clearTimeout(this.#catchUps);
     this.#reconnects.cancel();
     this.#retries.cancel();
+    this.#returns.cancel();
     this.#socket?.close();
     this.#socket = null;
     await this.#closeWatcher();

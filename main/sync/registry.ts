@@ -32,7 +32,9 @@ export function startEngine(studyRoot: string): Promise<void> {
     const present = engines.get(studyRoot);
     if (present && !present.isHalted && present.config.studyId === config.studyId) return;
     await present?.stop();
-    const engine = new SyncEngine(studyRoot, config);
+    const engine = new SyncEngine(studyRoot, config, () => {
+      restartIfHalted(studyRoot).catch((error) => console.error("[sync] can't go on", error));
+    });
     engines.set(studyRoot, engine);
     await engine.start().catch((error) => {
       engines.delete(studyRoot); // or it could not be started again
