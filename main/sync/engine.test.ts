@@ -186,6 +186,29 @@ test.each(["", "\0\0\0"])(
   },
 );
 
+test("notes whose names this machine can't have are told in one notice", async () => {
+  const put = (path: string) =>
+    service.studies.get(studyId)?.notes.answer({ method: "PUT", path, deviceId: "x", content: "" });
+  const news: SyncEvent[] = [];
+  const end = subscribeEvent((event) => void (event.type === "notice" && news.push(event)));
+  put("Q: why.md");
+  await startEngine(laptop);
+  await expect.poll(() => news).toHaveLength(1);
+  expect(news[0]).toMatchObject({
+    path: "Q: why.md",
+    detail: expect.stringMatching(/^“Q: why” from/),
+  });
+  put(`${"long".repeat(70)}.md`);
+  await stopEngine(laptop);
+  await startEngine(laptop);
+  const detail = expect.stringMatching(/^“Q: why” and 1 more from/);
+  await expect.poll(() => news.at(-1)).toMatchObject({ path: "Q: why.md", detail });
+  await expect
+    .poll(() => getEngineStatus(laptop))
+    .toMatchObject({ phase: "connected", pendingPushes: 0 });
+  end();
+});
+
 test("a study that is opened without a network syncs as soon as there is one", async () => {
   setCachedCreds(null); // as after a restart
   const connect = service.cutNetwork();

@@ -1,6 +1,7 @@
 import { join, relative, sep } from "node:path";
 import { type FSWatcher, watch } from "chokidar";
 import { WebSocket } from "ws";
+import { noteName } from "../../shared/paths";
 import type { SyncEvent, SyncStatus, SyncStudyConfig } from "../../shared/sync";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import {
@@ -14,7 +15,13 @@ import {
 } from "./account";
 import { emitEvent, emitStatus } from "./engine-events";
 import { isNotePath, isSentByItself } from "./note-paths";
-import { NoteSync, NotesLostError, type NotesThere, type NoteThere } from "./reconcile";
+import {
+  NoteSync,
+  NotesLostError,
+  type NotesThere,
+  type NoteThere,
+  UnfitNameError,
+} from "./reconcile";
 import { openRemoteNotes } from "./remote-notes";
 import { assertServiceHasStudy, StudyGoneError } from "./service-client";
 import { ApiError } from "./service-error";
@@ -96,6 +103,8 @@ export class SyncEngine {
   /** Failures in the log since all was well: each stands there once, as it may last for days. */
   #told = new Set<string>();
   #tellReady = () => {};
+  /** Notes of other machines whose names this one can't have. */
+  #unfitNames = new Set<string>();
 
   constructor(
     /** As the registry knows it. */
@@ -117,15 +126,21 @@ export class SyncEngine {
       studyId,
       deviceId,
       getCredentials: () => askAccount(apiBaseUrl),
+      onRefused: (path) => this.#tellUnfitName(path),
     });
     const here = openStudyNotes(this.studyRoot);
+    const tellUnfitName = (path: string) => (error: unknown) => {
+      if (error instanceof UnfitNameError) this.#tellUnfitName(path);
+      throw error;
+    };
     this.#sync = new NoteSync({
       here: {
         ...here,
         read: async (path) => {
           await this.#assertFolderIsOurs();
-          return here.read(path);
+          return here.read(path).catch(tellUnfitName(path));
         },
+        replace: (path, change) => here.replace(path, change).catch(tellUnfitName(path)),
       },
       there: this.#expectEchoes(there),
       keeper: folder.keeper,
@@ -270,7 +285,11 @@ export class SyncEngine {
 
   async applyRemoteEvent({ type, studyId, path, originDeviceId }: RemoteNoteEvent): Promise<void> {
     if (type !== "note.change" && type !== "note.delete") return;
-    if (studyId !== this.config.studyId || !isNotePath(path)) return;
+    if (studyId !== this.config.studyId) return;
+    if (!isNotePath(path)) {
+      if (type === "note.change") this.#tellUnfitName(String(path));
+      return;
+    }
     // A copy of this folder on another machine has the same device id.
     if (originDeviceId === this.config.deviceId && this.#countEcho(path, -1)) return;
     this.#applying.add(path);
@@ -517,10 +536,23 @@ export class SyncEngine {
       this.setStatus({ lastSyncedAt });
     } else if (type === "conflict") {
       this.setStatus({ conflictCount: this.#status.conflictCount + 1, lastSyncedAt });
-    } else if (type === "error") {
+    } else if (type === "error" && !this.#unfitNames.has(path)) {
       this.#log("[sync] a note can't be synced:", detail);
       if (!this.#applying.has(path)) this.setStatus({ phase: "error", errorMessage: detail });
     }
+  }
+
+  /** Only this machine knows, so it says so: once for all such notes, with their number. */
+  #tellUnfitName(path: string): void {
+    if (this.#unfitNames.has(path)) return;
+    this.#unfitNames.add(path);
+    const [first = path] = this.#unfitNames;
+    const otherCount = this.#unfitNames.size - 1;
+    const detail =
+      otherCount === 0
+        ? `“${noteName(first)}” from another machine can't have its name here. Rename it there.`
+        : `“${noteName(first)}” and ${otherCount} more from another machine can't have their names here. Rename them there.`;
+    this.#emit({ type: "notice", path: first, detail });
   }
 
   #fail(message: string, options: Pick<SyncEvent, "needsPerson">): void {
