@@ -159,8 +159,10 @@ async function downloadPack(pack: PackManifest, study: string | null): Promise<P
       },
     });
   } catch (error) {
-    if (!hasArrived) tell(pack, { phase: "error", progress: 0, message: "Download failed." });
-    throw error;
+    if (hasArrived) throw error;
+    const { code } = error as NodeJS.ErrnoException; // what the system or the network says has one
+    if (code === undefined) refuse(pack, error);
+    refuse(pack, code === "ENOSPC" ? "The disk is full." : "The download broke off. Try again.");
   }
   return notes;
 }
