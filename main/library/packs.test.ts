@@ -267,6 +267,7 @@ test("writes only those notes of a pack that have a place in its folder", async 
     "Mine/Below a file.md": "no",
     [`${"long".repeat(100)}.md`]: "no",
     "Nul\0.md": "no",
+    [`${"deep/".repeat(30)}Note.md`]: "no",
     "way out/Note.md": "no",
     "..\\Out.md": "no",
     __proto__: "no",
