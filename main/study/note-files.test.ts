@@ -137,6 +137,8 @@ test("names new notes and folders, and makes what is missing above a note", asyn
   expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus.excalidraw"));
   expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus 1.excalidraw"));
   await expect(createNoteAtPath(at("None/.a.md"))).rejects.toThrow("Name cannot start with a dot");
+  const below = createNoteAtPath(at("John 31617.md/a.md"));
+  await expect(below).rejects.toThrow("“John 31617.md” is a file, so no note can be made in it.");
 
   expect(await createFolder(study)).toBe(at("Untitled"));
   expect(await createFolder(study)).toBe(at("Untitled 1"));

@@ -66,7 +66,7 @@ export async function createNoteSeeded(
   baseName: string,
   body: string,
 ): Promise<string> {
-  await mkdir(parentDir, { recursive: true });
+  await provideFolder(parentDir);
   const names = numberedNames(cleanNewName(baseName) || "Untitled", ".md");
   const path = await createUnderFreeName(parentDir, names, (path) =>
     inTurn(path, () => createText(path, body)),
@@ -80,12 +80,20 @@ export async function createNoteAtPath(absolutePath: string, text = ""): Promise
   const name = basename(absolutePath);
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
   const folder = dirname(absolutePath);
-  await mkdir(folder, { recursive: true });
+  await provideFolder(folder);
   const path = await createUnderFreeName(folder, numberedNames(...splitName(name)), (path) =>
     inTurn(path, () => createText(path, text)),
   );
   if (path === null) throw new Error("Could not find an available filename");
   return path;
+}
+
+/** Makes the folder of a new note where there is none. */
+async function provideFolder(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true }).catch((error) => {
+    if (error.code !== "EEXIST") throw error;
+    throw new Error(`“${basename(folder)}” is a file, so no note can be made in it.`);
+  });
 }
 
 export async function createFolder(parentDir: string): Promise<string> {
