@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { makeFolder } from "./make-folder";
 
 const HELD_FILE_TIMEOUT_MS = 1000;
 const HELD_FILE_RETRY_MS = 25;
@@ -24,7 +25,7 @@ export async function atomicWriteFile(
   data: string | Uint8Array | AsyncIterable<string | Uint8Array>,
   options: WriteOptions = {},
 ): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
+  await makeFolder(dirname(target));
   const temporary = temporaryPath(target);
   const replace = () => rename(temporary, target);
   try {

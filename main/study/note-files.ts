@@ -6,6 +6,7 @@ import type { FoundText, SaveOrigin } from "../../shared/saves";
 import type { FileReadResult } from "../../shared/study";
 import { fitFileName } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
+import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
@@ -90,7 +91,7 @@ export async function createNoteAtPath(absolutePath: string, text = ""): Promise
 
 /** Makes the folder of a new note where there is none. */
 async function provideFolder(folder: string): Promise<void> {
-  await mkdir(folder, { recursive: true }).catch((error) => {
+  await makeFolder(folder).catch((error) => {
     if (error.code !== "EEXIST") throw error;
     throw new Error(`“${basename(folder)}” is a file, so no note can be made in it.`);
   });
