@@ -72,8 +72,8 @@ function withoutRefused(body: RequestBody, refused: Iterable<string>): RequestBo
 
 /** The member that a provider has just refused, if the request can do without. */
 function findRefused(body: RequestBody, failure: unknown): string | undefined {
-  if (!(failure instanceof FailedResponse) || ![400, 422].includes(failure.status))
-    return undefined;
+  const isRefusal = failure instanceof FailedResponse && [400, 422].includes(failure.status);
+  if (!isRefusal) return undefined;
   return Object.keys(OTHER_WAYS).find(
     (member) => failure.said.includes(member) && OTHER_WAYS[member]?.(body),
   );
