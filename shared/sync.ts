@@ -77,10 +77,19 @@ export interface SyncStatus {
 
 export interface SyncEvent {
   studyRoot: string;
-  type: "pushed" | "pulled" | "conflict" | "error" | "connecting" | "connected" | "disconnected";
+  type:
+    | "pushed"
+    | "pulled"
+    | "conflict"
+    | "error"
+    /** What the person should know, while sync goes on. */
+    | "notice"
+    | "connecting"
+    | "connected"
+    | "disconnected";
   /** The note concerned, relative to the study. */
   path?: string;
-  /** For "error" its message, for "conflict" the copy's path relative to the study. */
+  /** For "error" and "notice" the message, for "conflict" the copy's path relative to the study. */
   detail?: string;
   /** With an error after which sync doesn't go on until the person does something. */
   needsPerson?: true;

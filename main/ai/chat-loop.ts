@@ -209,13 +209,15 @@ function admitCall(run: Run): boolean {
   return true;
 }
 
-async function makeToolContext({ studyRoot = "" }: ChatRequest): Promise<ToolContext> {
+async function makeToolContext(request: ChatRequest): Promise<ToolContext> {
+  const { studyRoot = "", contextLimit = 0 } = request;
   const { defaultBibleTranslation } = await readSettingsFromDisk();
   return {
     studyRoot,
     graph: linkIndex,
     activeTranslation: defaultBibleTranslation.toLowerCase(),
     availableTranslations: listAvailableTranslations(),
+    contextLimit,
   };
 }
 

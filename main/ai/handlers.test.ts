@@ -41,6 +41,12 @@ test.each([
   await vi.waitFor(() => expect(broadcast).toHaveBeenLastCalledWith("ai:event", done));
 });
 
+test("Stop is answered also when the run has ended unheard", async () => {
+  await send("ai:cancel-chat", "gone");
+  const done = { kind: "done", conversationId: "gone", stopReason: "cancelled" };
+  expect(broadcast).toHaveBeenCalledWith("ai:event", done);
+});
+
 test("a missing question is no failure for who asks", async () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   expect(await send("ai:chat")).toBeUndefined();

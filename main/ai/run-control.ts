@@ -33,6 +33,12 @@ export async function startChat(request: ChatRequest): Promise<void> {
   }
 }
 
+/** Ends a run at the person's wish. A window that has missed its end, as in a break of the line, is told. */
+export function stopChat(conversationId: string): void {
+  if (inFlight.has(conversationId)) cancelChat(conversationId);
+  else emit({ kind: "done", conversationId, stopReason: "cancelled" });
+}
+
 /** Ends the run of a conversation. Tools that have begun go on to their end. */
 export function cancelChat(conversationId: string): void {
   const abort = inFlight.get(conversationId);

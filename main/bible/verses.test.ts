@@ -129,7 +129,7 @@ test("hands on the marks of a verse that say something", () => {
   expect(lookupChapter("Hag", 2, "short")).toStrictEqual([
     { ...haggai, verse: 1, ...markedVerse },
     { ...haggai, verse: 2, text: "Selah" },
-    { ...haggai, verse: 3, text: "Selah", segments: [{ t: "text", v: "Selah" }] },
+    { ...haggai, verse: 3, text: "Selah" }, // words would be missing with one segment alone
   ]);
 });
 

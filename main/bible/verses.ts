@@ -127,7 +127,7 @@ function toBibleVerse(
     verse,
     text,
     translation,
-    ...(Array.isArray(segments) && { segments: segments.filter(isSegment) }),
+    ...(Array.isArray(segments) && segments.every(isSegment) && { segments }),
     ...(saysSomething(paragraph) && { paragraph }),
     ...(saysSomething(poetry) && { poetry }),
     ...(saysSomething(heading) && { heading }),

@@ -1,13 +1,20 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { makeFolder } from "./make-folder";
 
 const HELD_FILE_TIMEOUT_MS = 1000;
 const HELD_FILE_RETRY_MS = 25;
 
 /** In bytes, on most file systems. */
 export const LONGEST_FILE_NAME = 255;
+
+interface WriteOptions {
+  encoding?: BufferEncoding;
+  /** Has the disk itself take the content first, or a power cut may leave a file of zeros. */
+  flush?: boolean;
+}
 
 /**
  * Replaces a file in one step: a reader meets the old content or the new, never a part of it.
@@ -16,9 +23,9 @@ export const LONGEST_FILE_NAME = 255;
 export async function atomicWriteFile(
   target: string,
   data: string | Uint8Array | AsyncIterable<string | Uint8Array>,
-  options: { encoding?: BufferEncoding } = {},
+  options: WriteOptions = {},
 ): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
+  await makeFolder(dirname(target));
   const temporary = temporaryPath(target);
   const replace = () => rename(temporary, target);
   try {
@@ -32,8 +39,12 @@ export async function atomicWriteFile(
 }
 
 /** Writes a record the way all state files are written: in one step, indented by two spaces. */
-export function atomicWriteJson(target: string, data: unknown): Promise<void> {
-  return atomicWriteFile(target, JSON.stringify(data, null, 2));
+export function atomicWriteJson(
+  target: string,
+  data: unknown,
+  options: WriteOptions = {},
+): Promise<void> {
+  return atomicWriteFile(target, JSON.stringify(data, null, 2), options);
 }
 
 /** Beside the target, because a rename is one step only within one file system. */

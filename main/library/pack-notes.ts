@@ -14,6 +14,8 @@ import { inTurn } from "../study/turns";
 
 /** As each takes a block of the disk, however little it says. */
 const MOST_FILES = 100_000;
+/** Each level is looked up for every note below it. */
+const MOST_LEVELS = 30;
 /** Written or removed side by side. */
 const FILES_AT_ONCE = 25;
 /** A name that no file can have on this disk, or one below a file. */
@@ -34,10 +36,11 @@ interface PackFile {
   content: string;
 }
 
-/** Where a pack's own path leads in a study. `null` for what leads out of it, or is hidden there. */
+/** Where a pack's own path leads in a study. `null` for what leads out of it, too deep, or is hidden. */
 export function packPath(value: unknown): string | null {
   const path = safeRelativePath(value);
-  return path?.split("/").some(isForbiddenName) ? null : path;
+  const names = path?.split("/") ?? [];
+  return names.length > MOST_LEVELS || names.some(isForbiddenName) ? null : path;
 }
 
 /**

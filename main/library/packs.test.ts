@@ -204,7 +204,14 @@ test.each<HostilePack>([
     /^Download failed\.$/,
   ],
   ["a pack that isn't there", {}, {}, { status: 404 }, /^Download failed\.$/],
-  ["a connection that breaks", {}, "x", { breaksAt: 0 }, /./],
+  ["a connection that breaks", {}, "x", { breaksAt: 0 }, /^The download broke off\. Try again\.$/],
+  [
+    "a folder whose place a note has",
+    notes({ targetFolder: "Mine.md" }),
+    NOTES,
+    {},
+    /^“Mine\.md” is a file of this study\./,
+  ],
   ["a folder outside the study", notes({ targetFolder: "../data" }), NOTES, {}, NO_FOLDER],
   ["the program's own folder", notes({ targetFolder: ".quillmarsh" }), NOTES, {}, NO_FOLDER],
   [
@@ -260,6 +267,7 @@ test("writes only those notes of a pack that have a place in its folder", async 
     "Mine/Below a file.md": "no",
     [`${"long".repeat(100)}.md`]: "no",
     "Nul\0.md": "no",
+    [`${"deep/".repeat(30)}Note.md`]: "no",
     "way out/Note.md": "no",
     "..\\Out.md": "no",
     __proto__: "no",

@@ -159,8 +159,10 @@ async function downloadPack(pack: PackManifest, study: string | null): Promise<P
       },
     });
   } catch (error) {
-    if (!hasArrived) tell(pack, { phase: "error", progress: 0, message: "Download failed." });
-    throw error;
+    if (hasArrived) throw error;
+    const { code } = error as NodeJS.ErrnoException; // what the system or the network says has one
+    if (code === undefined) refuse(pack, error);
+    refuse(pack, code === "ENOSPC" ? "The disk is full." : "The download broke off. Try again.");
   }
   return notes;
 }
@@ -169,8 +171,13 @@ async function downloadPack(pack: PackManifest, study: string | null): Promise<P
 async function judgeNotes(pack: PackManifest, path: string, study: string): Promise<PackNotes> {
   try {
     const notes = readPackNotes(pack, await readFile(path, "utf8"));
-    if ((await findInStudy(study, notes.targetFolder)) === null) {
-      throw new Error("notes pack targetFolder escapes the study root");
+    const folder = await findInStudy(study, notes.targetFolder);
+    if (folder === null) throw new Error("notes pack targetFolder escapes the study root");
+    const found = await stat(folder).catch(() => null);
+    if (found?.isFile()) {
+      throw new Error(
+        `“${notes.targetFolder}” is a file of this study. The notes need a folder there.`,
+      );
     }
     return notes;
   } catch (error) {

@@ -15,7 +15,7 @@ interface Life {
   readyAt?: number;
   diesAt?: number;
   /** Says this before it dies. */
-  complaint?: string;
+  complaint?: string[];
   ignoresSigterm?: boolean;
   cannotStart?: boolean;
 }
@@ -82,7 +82,7 @@ class FakeMachine implements ServerMachine {
     }
     if (life.diesAt !== undefined) {
       setTimeout(() => {
-        if (life.complaint) hear.errors(life.complaint);
+        for (const line of life.complaint ?? []) hear.errors(line);
         exit(1);
       }, life.diesAt);
     }
@@ -124,7 +124,7 @@ test("two calls at the same moment start one server, and another model takes its
 
 test("where one way of starting fails, the next is tried, and the windows hear why", async () => {
   machine.live = (profile) =>
-    profile === "auto-fit" ? { diesAt: 100, complaint: "no memory" } : { readyAt: 100 };
+    profile === "auto-fit" ? { diesAt: 100, complaint: ["no memory"] } : { readyAt: 100 };
   const call = outcome(ask("ruth"));
   await vi.advanceTimersByTimeAsync(2000);
   expect(await call).toMatchObject({ modelId: "ruth" });
@@ -153,6 +153,23 @@ test.each<[string, Life, string]>([
   expect(await call).toBe(message);
   expect(server.state).toEqual({ kind: "crashed", modelId: "ruth", exitCode: null, message });
   expect(machine.living.size).toBe(0);
+});
+
+test("a damaged model is called so, and tried once", async () => {
+  const lines = ["0.00.012.345 I build: 1", "0.00.020.000 E gguf_init: invalid magic characters"];
+  machine.live = () => ({ diesAt: 10, complaint: lines });
+  const call = outcome(ask("ruth"));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await call).toBe("The model file is damaged. Install it again in Settings → AI.");
+  expect(machine.launches).toHaveLength(1);
+});
+
+test("of the server's log only its complaints are told", async () => {
+  const lines = ["0.00.012.345 I build: 1", "0.00.013.000 W no GPU", "0.00.020.000 E no memory"];
+  machine.live = () => ({ diesAt: 10, complaint: lines });
+  const call = outcome(ask("ruth"));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await call).toMatch(/exited with code 1: 0\.00\.020\.000 E no memory$/);
 });
 
 test("a program that can't be started holds nobody up", async () => {
@@ -212,7 +229,7 @@ test("an idle server is stopped after ten minutes, but not in the middle of an a
 });
 
 test("a server that dies later is reported, and the next call starts another", async () => {
-  machine.live = () => ({ readyAt: 0, diesAt: 5000, complaint: "out of memory" });
+  machine.live = () => ({ readyAt: 0, diesAt: 5000, complaint: ["out of memory"] });
   const call = outcome(ask("ruth"));
   await vi.advanceTimersByTimeAsync(6000);
   await call;

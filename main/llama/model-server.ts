@@ -6,6 +6,10 @@ const READY_TIMEOUT_MS = 60_000;
 const READY_POLL_MS = 500;
 const KILL_AFTER_MS = 3000;
 const KEPT_ERROR_LINES = 12;
+/** What the server only mentions or warns of: its log has the time and a letter before each line. */
+const MINOR_LINE_RE = /^[\d.]+ [IW] /;
+const DAMAGE_RE = /invalid magic|corrupted or incomplete/i;
+const MODEL_DAMAGED = "The model file is damaged. Install it again in Settings → AI.";
 
 /** A way of starting the server, from one that leans on the GPU to the CPU alone. */
 export type LaunchProfile = "max-offload" | "auto-fit" | "cpu-fallback";
@@ -142,6 +146,7 @@ export class ModelServer {
         assertWanted();
         failure = error instanceof Error ? error.message : String(error);
       }
+      if (failure === MODEL_DAMAGED) break; // no other way helps
       const next = plan.profiles[i + 1];
       if (next) {
         const line = `llama-server ${profile} launch failed; retrying with ${next} mode. ${failure}`;
@@ -150,7 +155,10 @@ export class ModelServer {
       if (next || this.#running) await this.#stopProcess();
       assertWanted();
     }
-    const message = `Local AI could not start after GPU-preferred fallback attempts: ${failure}`;
+    const message =
+      failure === MODEL_DAMAGED
+        ? failure
+        : `Local AI could not start after GPU-preferred fallback attempts: ${failure}`;
     this.#setServerState({ kind: "crashed", modelId, exitCode: null, message });
     throw new Error(message);
   }
@@ -176,6 +184,7 @@ export class ModelServer {
         output: log,
         errors(line) {
           log(line);
+          if (MINOR_LINE_RE.test(line)) return;
           errorLines.push(line);
           if (errorLines.length > KEPT_ERROR_LINES) errorLines.shift();
         },
@@ -185,7 +194,10 @@ export class ModelServer {
     const running: RunningServer = { child, modelId, profile, baseUrl };
     this.#running = running;
     const failed = child.ended.then((end) => {
-      const message = [describeEnd(end), errorLines.join(" | ")].filter(Boolean).join(": ");
+      const said = errorLines.join(" | ");
+      const message = DAMAGE_RE.test(said)
+        ? MODEL_DAMAGED
+        : [describeEnd(end), said].filter(Boolean).join(": ");
       this.#noteEnd(running, end.kind === "exited" ? end.exitCode : null, message);
       throw new Error(message);
     });

@@ -139,6 +139,8 @@ test("names new notes and folders, and makes what is missing above a note", asyn
   await expect(createNoteAtPath(at("None/.a.md"))).rejects.toThrow("Name cannot start with a dot");
   await expect(createNoteAtPath(at("None/CON.md"))).rejects.toThrow("reserved name on Windows");
   await expect(createNoteSeeded(at("None"), "CON", "")).rejects.toThrow("reserved name on Windows");
+  const below = createNoteAtPath(at("John 31617.md/a.md"));
+  await expect(below).rejects.toThrow("“John 31617.md” is a file, so no note can be made in it.");
 
   expect(await createFolder(study)).toBe(at("Untitled"));
   expect(await createFolder(study)).toBe(at("Untitled 1"));

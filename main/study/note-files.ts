@@ -6,6 +6,7 @@ import type { FoundText, SaveOrigin } from "../../shared/saves";
 import type { FileReadResult } from "../../shared/study";
 import { fitFileName } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
+import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
@@ -74,7 +75,7 @@ export async function createNoteSeeded(
 ): Promise<string> {
   const name = cleanNewName(baseName) || "Untitled";
   assertNotReserved(name);
-  await mkdir(parentDir, { recursive: true });
+  await provideFolder(parentDir);
   const names = numberedNames(name, ".md");
   const path = await createUnderFreeName(parentDir, names, (path) =>
     inTurn(path, () => createText(path, body)),
@@ -89,12 +90,20 @@ export async function createNoteAtPath(absolutePath: string, text = ""): Promise
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
   assertNotReserved(name);
   const folder = dirname(absolutePath);
-  await mkdir(folder, { recursive: true });
+  await provideFolder(folder);
   const path = await createUnderFreeName(folder, numberedNames(...splitName(name)), (path) =>
     inTurn(path, () => createText(path, text)),
   );
   if (path === null) throw new Error("Could not find an available filename");
   return path;
+}
+
+/** Makes the folder of a new note where there is none. */
+async function provideFolder(folder: string): Promise<void> {
+  await makeFolder(folder).catch((error) => {
+    if (error.code !== "EEXIST") throw error;
+    throw new Error(`“${basename(folder)}” is a file, so no note can be made in it.`);
+  });
 }
 
 export async function createFolder(parentDir: string): Promise<string> {

@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { constants, readFile } from "node:fs";
-import { type FileHandle, open, rm, stat, writeFile } from "node:fs/promises";
+import { type FileHandle, open, rm, stat } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
 import { atomicWriteFile } from "../frame/atomic-write";
@@ -75,11 +75,16 @@ async function isReplaced(path: string, file: FileHandle): Promise<boolean> {
 
 /** Makes a new note; fails with "EEXIST", and changes nothing, when something has this path. */
 export async function createText(path: string, text: string): Promise<void> {
-  await writeFile(path, text, { flag: "wx" }).catch(async (error) => {
+  const file = await open(path, "wx");
+  try {
+    await file.writeFile(text);
+  } catch (error) {
     // A full disk still has room for the name, and an empty file would pass for a note.
-    if (error.code !== "EEXIST") await rm(path, { force: true }).catch(() => {});
+    await rm(path, { force: true }).catch(() => {});
     throw error;
-  });
+  } finally {
+    await file.close();
+  }
   await textWritten(path, text);
 }
 

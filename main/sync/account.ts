@@ -180,9 +180,9 @@ export async function authedFetch(
 }
 
 /** After a break of the network, as when the machine has slept, older requests wait for nothing. */
-export function giveUpOldRequests(): void {
+export function giveUpOldRequests(leastAgeMs = OLD_REQUEST_MS): void {
   for (const [abort, begunAt] of unanswered) {
-    if (Date.now() - begunAt < OLD_REQUEST_MS) continue;
+    if (Date.now() - begunAt < leastAgeMs) continue;
     abort.abort(new Error("The sync service has not answered."));
   }
 }

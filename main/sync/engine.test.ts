@@ -2,14 +2,17 @@ import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from "nod
 import { basename, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SyncEvent } from "../../shared/sync";
 import { type StandInService, startSyncServer } from "../../test/harness/sync-server";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { askAccount, getCachedCreds, setCachedCreds, signIn, socketAddressOf } from "./account";
 import { isConflictCopy } from "./conflict-names";
+import { subscribeEvent } from "./engine-events";
 import { getEngineStatus, resumeSync, startEngine, stopAllEngines, stopEngine } from "./registry";
 import { createStudy } from "./service-client";
 import { getOrCreateConfig, writeConfig } from "./study-files";
+import { syncStatesSettled } from "./synced-folders";
 
 vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
 
@@ -92,6 +95,20 @@ test("a note that is written, moved or deleted on one machine is so on the other
   expect(getEngineStatus(desktop)).toMatchObject({ phase: "connected", errorMessage: null });
 });
 
+test("a note gives way to a folder of its name", async () => {
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere({ "Ruth.md": "old" });
+  await rm(join(laptop, "Ruth.md"));
+  await mkdir(join(laptop, "Ruth.md"));
+  await writeFile(join(laptop, "Ruth.md/Boaz.md"), "new");
+  await expect.poll(notesThere).toEqual({ "Ruth.md/Boaz.md": "new" });
+  await expect
+    .poll(() => readFile(join(desktop, "Ruth.md/Boaz.md"), "utf8").catch(() => ""))
+    .toBe("new");
+});
+
 test("what happened without a network finds its place, both texts of one note side by side", async () => {
   await writeFile(join(laptop, "Ruth.md"), "old");
   await startEngine(laptop);
@@ -115,6 +132,25 @@ test("what happened without a network finds its place, both texts of one note si
   await expectEverywhere(notesThere());
 });
 
+test("machines that have stopped for lost notes go on when one has uploaded them again", async () => {
+  await writeFile(join(laptop, "Ruth.md"), "old");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere({ "Ruth.md": "old" });
+  await stopAllEngines();
+  const notes = service.studies.get(studyId)?.notes;
+  notes?.loseAll();
+  for (const root of [laptop, desktop]) {
+    await startEngine(root);
+    await expect.poll(() => getEngineStatus(root).errorMessage).toContain("none of this study's");
+  }
+  notes?.answer({ method: "PUT", path: "Ruth.md", deviceId: "tablet", content: "old" });
+  for (const root of [laptop, desktop]) {
+    await expect.poll(() => getEngineStatus(root).phase, { timeout: 10_000 }).toBe("connected");
+  }
+  await expectEverywhere({ "Ruth.md": "old" });
+});
+
 test("a stopped engine finds at its start what it has missed", async () => {
   await startEngine(laptop);
   await startEngine(desktop);
@@ -129,6 +165,48 @@ test("a stopped engine finds at its start what it has missed", async () => {
   await startEngine(desktop);
   await expectEverywhere({ "Ruth.md": "new" });
   expect(getCachedCreds()).not.toBeNull();
+});
+
+test.each(["", "\0\0\0"])(
+  "a record that says %j begins anew, and deletes nothing",
+  async (damage) => {
+    await writeFile(join(laptop, "Ruth.md"), "old");
+    await startEngine(laptop);
+    await expect.poll(notesThere).toEqual({ "Ruth.md": "old" });
+    await stopEngine(laptop);
+    await syncStatesSettled();
+    await writeFile(join(laptop, ".quillmarsh/sync-state.json"), damage); // as a power cut leaves it
+    const news: SyncEvent[] = [];
+    const end = subscribeEvent((event) => void (event.type === "notice" && news.push(event)));
+    await startEngine(laptop);
+    await startEngine(desktop);
+    await expectEverywhere({ "Ruth.md": "old" });
+    expect(news.map(({ detail }) => detail)).toEqual([expect.stringContaining("compared anew")]);
+    end();
+  },
+);
+
+test("notes whose names this machine can't have are told in one notice", async () => {
+  const put = (path: string) =>
+    service.studies.get(studyId)?.notes.answer({ method: "PUT", path, deviceId: "x", content: "" });
+  const news: SyncEvent[] = [];
+  const end = subscribeEvent((event) => void (event.type === "notice" && news.push(event)));
+  put("Q: why.md");
+  await startEngine(laptop);
+  await expect.poll(() => news).toHaveLength(1);
+  expect(news[0]).toMatchObject({
+    path: "Q: why.md",
+    detail: expect.stringMatching(/^“Q: why” from/),
+  });
+  put(`${"long".repeat(70)}.md`);
+  await stopEngine(laptop);
+  await startEngine(laptop);
+  const detail = expect.stringMatching(/^“Q: why” and 1 more from/);
+  await expect.poll(() => news.at(-1)).toMatchObject({ path: "Q: why.md", detail });
+  await expect
+    .poll(() => getEngineStatus(laptop))
+    .toMatchObject({ phase: "connected", pendingPushes: 0 });
+  end();
 });
 
 test("a study that is opened without a network syncs as soon as there is one", async () => {

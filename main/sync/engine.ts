@@ -1,6 +1,7 @@
 import { join, relative, sep } from "node:path";
 import { type FSWatcher, watch } from "chokidar";
 import { WebSocket } from "ws";
+import { noteName } from "../../shared/paths";
 import type { SyncEvent, SyncStatus, SyncStudyConfig } from "../../shared/sync";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import {
@@ -14,9 +15,15 @@ import {
 } from "./account";
 import { emitEvent, emitStatus } from "./engine-events";
 import { isNotePath, isSentByItself } from "./note-paths";
-import { NoteSync, NotesLostError, type NotesThere, type NoteThere } from "./reconcile";
+import {
+  NoteSync,
+  NotesLostError,
+  type NotesThere,
+  type NoteThere,
+  UnfitNameError,
+} from "./reconcile";
 import { openRemoteNotes } from "./remote-notes";
-import { assertServiceHasStudy } from "./service-client";
+import { assertServiceHasStudy, StudyGoneError } from "./service-client";
 import { ApiError } from "./service-error";
 import { assertStudyIsThere, readConfig } from "./study-files";
 import { openStudyNotes } from "./study-notes";
@@ -31,8 +38,14 @@ const DELETION_DEBOUNCE_MS = 1000;
  * more than a twentieth of the time.
  */
 const CATCH_UP_REST = 20;
+const LONGEST_REST_MS = 10 * 60 * 1000;
 /** A connection may be dead without an end, as after the machine has slept. */
 const HEARTBEAT_MS = 30_000;
+/** A service may take requests, and answer none. */
+const LONGEST_REQUEST_MS = 60_000;
+
+const RECORD_DAMAGED =
+  "The record of what has synced was damaged. All notes are compared anew, and nothing is deleted.";
 
 interface RemoteNoteEvent {
   type: "note.change" | "note.delete";
@@ -65,6 +78,8 @@ export class SyncEngine {
   #socket: WebSocket | null = null;
   #reconnects = new GrowingWaits();
   #retries = new GrowingWaits();
+  /** Looks for notes that the service has lost. */
+  #returns = new GrowingWaits();
   /** Steps under way, which an end doesn't cut short. */
   #steps = new Set<Promise<void>>();
   /** By path, with the timer of each. */
@@ -88,11 +103,15 @@ export class SyncEngine {
   /** Failures in the log since all was well: each stands there once, as it may last for days. */
   #told = new Set<string>();
   #tellReady = () => {};
+  /** Notes of other machines whose names this one can't have. */
+  #unfitNames = new Set<string>();
 
   constructor(
     /** As the registry knows it. */
     readonly studyRoot: string,
     readonly config: SyncStudyConfig,
+    /** Begins anew once the service has the notes again whose loss has ended this engine. */
+    readonly onNotesBack: () => void,
   ) {}
 
   /** Resolves when changes in the folder are noticed. What has happened before is caught up later. */
@@ -102,19 +121,26 @@ export class SyncEngine {
     this.setStatus({ phase: "connecting" });
     const folder = await openSyncedFolder(this.studyRoot, { apiBaseUrl, studyId });
     this.#folder = folder;
+    if (folder.wasDamaged) this.#emit({ type: "notice", detail: RECORD_DAMAGED });
     const there = openRemoteNotes({
       studyId,
       deviceId,
       getCredentials: () => askAccount(apiBaseUrl),
+      onRefused: (path) => this.#tellUnfitName(path),
     });
     const here = openStudyNotes(this.studyRoot);
+    const tellUnfitName = (path: string) => (error: unknown) => {
+      if (error instanceof UnfitNameError) this.#tellUnfitName(path);
+      throw error;
+    };
     this.#sync = new NoteSync({
       here: {
         ...here,
         read: async (path) => {
           await this.#assertFolderIsOurs();
-          return here.read(path);
+          return here.read(path).catch(tellUnfitName(path));
         },
+        replace: (path, change) => here.replace(path, change).catch(tellUnfitName(path)),
       },
       there: this.#expectEchoes(there),
       keeper: folder.keeper,
@@ -135,7 +161,7 @@ export class SyncEngine {
   }
 
   getStatus(): SyncStatus {
-    return this.#status;
+    return { ...this.#status, pendingPushes: this.#countPushes() };
   }
 
   /** Whether it has ended by itself, to change nothing where notes were lost. */
@@ -145,7 +171,7 @@ export class SyncEngine {
 
   setStatus(change: Partial<SyncStatus>): void {
     if (this.#isStopped) return;
-    this.#status = { ...this.#status, ...change };
+    this.#status = { ...this.#status, ...change, pendingPushes: this.#countPushes() };
     emitStatus(this.studyRoot, this.#status);
   }
 
@@ -185,17 +211,17 @@ export class SyncEngine {
     clearTimeout(this.#scheduledPushes.get(path));
     const push = () => {
       this.#scheduledPushes.delete(path);
-      void this.#look((sync) => sync.changedHere(path)).then(() => this.#countPushes());
+      void this.#look((sync) => sync.changedHere(path)).then(() => this.setStatus({}));
     };
     this.#scheduledPushes.set(path, setTimeout(push, PUSH_DEBOUNCE_MS));
-    this.#countPushes();
+    this.setStatus({});
   }
 
   onFileDelete(file: string): void {
     const path = this.toRel(file);
     if (this.#isStopped || !isSentByItself(path)) return;
     clearTimeout(this.#scheduledPushes.get(path));
-    if (this.#scheduledPushes.delete(path)) this.#countPushes();
+    if (this.#scheduledPushes.delete(path)) this.setStatus({});
     this.#lookSoon();
   }
 
@@ -259,7 +285,11 @@ export class SyncEngine {
 
   async applyRemoteEvent({ type, studyId, path, originDeviceId }: RemoteNoteEvent): Promise<void> {
     if (type !== "note.change" && type !== "note.delete") return;
-    if (studyId !== this.config.studyId || !isNotePath(path)) return;
+    if (studyId !== this.config.studyId) return;
+    if (!isNotePath(path)) {
+      if (type === "note.change") this.#tellUnfitName(String(path));
+      return;
+    }
     // A copy of this folder on another machine has the same device id.
     if (originDeviceId === this.config.deviceId && this.#countEcho(path, -1)) return;
     this.#applying.add(path);
@@ -296,7 +326,8 @@ export class SyncEngine {
   /** The socket is back after a break. */
   #catchUpAgain(): void {
     giveUpOldRequests();
-    const waitMs = this.#lastCatchUpAt + CATCH_UP_REST * this.#lastCatchUpMs - Date.now();
+    const restMs = Math.min(CATCH_UP_REST * this.#lastCatchUpMs, LONGEST_REST_MS);
+    const waitMs = this.#lastCatchUpAt + restMs - Date.now();
     clearTimeout(this.#catchUps);
     this.#catchUps = setTimeout(
       () => {
@@ -386,8 +417,8 @@ export class SyncEngine {
       },
       (error: Error) => {
         this.#hasFailed = true;
-        if (error instanceof NotesLostError) return this.#halt(error.message);
-        const needsPerson = error instanceof SignInNeededError;
+        if (error instanceof NotesLostError) return this.#halt(error);
+        const needsPerson = error instanceof SignInNeededError || error instanceof StudyGoneError;
         return this.#fail(error.message, needsPerson ? { needsPerson } : {});
       },
     );
@@ -411,9 +442,20 @@ export class SyncEngine {
   }
 
   /** Ends the work, and leaves its status to tell why. */
-  async #halt(errorMessage: string): Promise<void> {
-    this.#fail(errorMessage, { needsPerson: true });
+  async #halt({ message, side }: NotesLostError): Promise<void> {
+    this.#fail(message, { needsPerson: true });
     await this.#end();
+    if (side === "service") this.#awaitNotes();
+  }
+
+  /** Another machine may upload them again. Until then nothing is changed, nor told once more. */
+  #awaitNotes(): void {
+    this.#returns.schedule(async () => {
+      const areLost = await this.#sync?.hasServiceLostNotes().catch(() => true);
+      if (!this.isHalted) return; // somebody has stopped it meanwhile
+      if (areLost) this.#awaitNotes();
+      else this.onNotesBack();
+    });
   }
 
   async #end(): Promise<void> {
@@ -424,6 +466,7 @@ export class SyncEngine {
     clearTimeout(this.#catchUps);
     this.#reconnects.cancel();
     this.#retries.cancel();
+    this.#returns.cancel();
     this.#socket?.close();
     this.#socket = null;
     await this.#closeWatcher();
@@ -475,8 +518,9 @@ export class SyncEngine {
     return count > 0;
   }
 
-  #countPushes(): void {
-    this.setStatus({ pendingPushes: this.#scheduledPushes.size });
+  /** Of notes that wait to be sent, and of those under way. */
+  #countPushes(): number {
+    return this.#scheduledPushes.size + (this.#sync?.unfinishedCount ?? 0);
   }
 
   #report(event: Omit<SyncEvent, "studyRoot">): void {
@@ -492,10 +536,23 @@ export class SyncEngine {
       this.setStatus({ lastSyncedAt });
     } else if (type === "conflict") {
       this.setStatus({ conflictCount: this.#status.conflictCount + 1, lastSyncedAt });
-    } else if (type === "error") {
+    } else if (type === "error" && !this.#unfitNames.has(path)) {
       this.#log("[sync] a note can't be synced:", detail);
       if (!this.#applying.has(path)) this.setStatus({ phase: "error", errorMessage: detail });
     }
+  }
+
+  /** Only this machine knows, so it says so: once for all such notes, with their number. */
+  #tellUnfitName(path: string): void {
+    if (this.#unfitNames.has(path)) return;
+    this.#unfitNames.add(path);
+    const [first = path] = this.#unfitNames;
+    const otherCount = this.#unfitNames.size - 1;
+    const detail =
+      otherCount === 0
+        ? `“${noteName(first)}” from another machine can't have its name here. Rename it there.`
+        : `“${noteName(first)}” and ${otherCount} more from another machine can't have their names here. Rename them there.`;
+    this.#emit({ type: "notice", path: first, detail });
   }
 
   #fail(message: string, options: Pick<SyncEvent, "needsPerson">): void {
@@ -524,6 +581,7 @@ function keepAlive(socket: WebSocket): () => void {
     if (!isAlive) return socket.terminate();
     isAlive = false;
     socket.ping();
+    giveUpOldRequests(LONGEST_REQUEST_MS);
   }, HEARTBEAT_MS);
   return () => clearInterval(timer);
 }

@@ -135,12 +135,40 @@ async function readState() {
   return JSON.parse(await readFile(join(study, ".quillmarsh/sync-state.json"), "utf8"));
 }
 
+test("settings that a power cut has spoilt are told, and replaced with the study's id", async () => {
+  await signIn();
+  const linked = await ask("sync:enable-sync", study, { createRemote: true });
+  await stopAllEngines();
+  await writeFile(join(study, ".quillmarsh/sync-config.json"), "\0\0");
+  const news: SyncEvent[] = [];
+  const end = subscribeEvent((event) => void (event.needsPerson && news.push(event)));
+  await resumeSync(study);
+  expect(news.map(({ detail }) => detail)).toEqual([expect.stringContaining("are damaged")]);
+  end();
+  const { studyId = "" } = linked.ok ? linked : {};
+  expect(await ask("sync:enable-sync", study, { studyId })).toEqual(linked);
+});
+
+test("sync is switched on for a folder that is there, under its whole path", async () => {
+  await signIn();
+  const enable = (path: string) => ask("sync:enable-sync", path, { createRemote: true });
+  expect(await enable(`${study}x`)).toEqual({
+    ok: false,
+    error: `There is no folder "${study}x".`,
+  });
+  expect(await enable("Romans")).toMatchObject({ ok: false });
+  expect(await ask("sync:pull-remote-study", "id", "Romans")).toMatchObject({ ok: false });
+  expect(service.studies.size).toBe(0);
+});
+
 test("a service that has lost all notes gets them back by an upload", async () => {
   const remote = await syncElevenNotes();
   await stopAllEngines();
   remote.notes.loseAll();
   await resumeSync(study);
-  await expect.poll(() => getEngineStatus(study).errorMessage).toContain("has lost the notes");
+  await expect
+    .poll(() => getEngineStatus(study).errorMessage)
+    .toContain("none of this study's notes");
   expect(getEngineStatus(study).phase).toBe("error");
   expect(await ask("sync:initial-upload", study)).toMatchObject({ ok: true, uploaded: 11 });
   expect(remote.notes.list().size).toBe(11);

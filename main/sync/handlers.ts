@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { isAbsolute } from "node:path";
 import { basename } from "../../shared/paths";
 import type {
   SyncEnableOptions,
@@ -22,9 +24,17 @@ import {
   stopEngine,
 } from "./registry";
 import { createStudy, listStudies } from "./service-client";
-import { getOrCreateConfig, readConfig, writeConfig } from "./study-files";
+import {
+  DamagedConfigError,
+  defaultStudyConfig,
+  getOrCreateConfig,
+  readConfig,
+  writeConfig,
+} from "./study-files";
 import { syncStatesSettled } from "./synced-folders";
 import { pullStudy, uploadStudy } from "./transfers";
+
+const WHOLE_PATH_NEEDED = "The study's folder needs its whole path, from the root of the disk.";
 
 export function registerSyncHandlers(): void {
   subscribeStatus((studyRoot, status) => broadcast("sync:status", studyRoot, status));
@@ -79,7 +89,17 @@ async function enableSync(
 ): Promise<SyncEnableResult> {
   const account = getCachedCreds();
   if (!account) return { ok: false, error: "Not signed in" };
-  const config = await getOrCreateConfig(studyRoot);
+  if (!isAbsolute(studyRoot)) return { ok: false, error: WHOLE_PATH_NEEDED };
+  // A mistyped path would make a new study.
+  const isFolder = await stat(studyRoot).then(
+    (stats) => stats.isDirectory(),
+    () => false,
+  );
+  if (!isFolder) return { ok: false, error: `There is no folder "${studyRoot}".` };
+  const config = await getOrCreateConfig(studyRoot).catch((error) => {
+    if (studyId === undefined || !(error instanceof DamagedConfigError)) throw error;
+    return defaultStudyConfig(); // with the id, nothing of the damaged ones is missed
+  });
   // An id of another service would lead nowhere here, or to a study that isn't meant.
   const earlierId = config.apiBaseUrl === account.apiBaseUrl ? config.studyId : null;
   let linkedId = studyId ?? earlierId;
@@ -144,8 +164,8 @@ async function listRemoteStudies() {
 
 async function pull(studyId: string, studyRoot: string) {
   const account = getCachedCreds();
-  if (!account) {
-    const errors = [{ path: "", message: "Not signed in" }];
+  if (!account || !isAbsolute(studyRoot)) {
+    const errors = [{ path: "", message: account ? WHOLE_PATH_NEEDED : "Not signed in" }];
     return { ok: false, downloaded: 0, failed: 1, errors };
   }
   const result = await pullStudy({ studyRoot, studyId, account });

@@ -10,7 +10,7 @@ import {
 } from "./account";
 import { defaultStatus, SyncEngine } from "./engine";
 import { emitEvent } from "./engine-events";
-import { readConfig } from "./study-files";
+import { DamagedConfigError, readConfig } from "./study-files";
 
 /** By study, as its root was given. Texts that differ name different engines. */
 const engines = new Map<string, SyncEngine>();
@@ -32,7 +32,9 @@ export function startEngine(studyRoot: string): Promise<void> {
     const present = engines.get(studyRoot);
     if (present && !present.isHalted && present.config.studyId === config.studyId) return;
     await present?.stop();
-    const engine = new SyncEngine(studyRoot, config);
+    const engine = new SyncEngine(studyRoot, config, () => {
+      restartIfHalted(studyRoot).catch((error) => console.error("[sync] can't go on", error));
+    });
     engines.set(studyRoot, engine);
     await engine.start().catch((error) => {
       engines.delete(studyRoot); // or it could not be started again
@@ -72,7 +74,11 @@ export async function stopAllEngines(): Promise<void> {
 /** Goes on with a study that has been opened, if it syncs, with the account of the last sign-in. */
 export async function resumeSync(studyRoot: string): Promise<void> {
   openedStudies.add(studyRoot);
-  const config = await readConfig(studyRoot);
+  const config = await readConfig(studyRoot).catch((error) => {
+    if (!(error instanceof DamagedConfigError)) throw error;
+    emitEvent({ studyRoot, type: "error", detail: error.message, needsPerson: true });
+    return null;
+  });
   if (!config?.enabled || !config.apiBaseUrl) return;
   if (!getCachedCreds()) {
     // The settings' own socket address could lead anywhere.

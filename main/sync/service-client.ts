@@ -48,6 +48,12 @@ export async function listStudies(creds: SyncCredentials): Promise<RemoteStudy[]
   return ((await readJson(reply)) as { studies?: RemoteStudy[] } | undefined)?.studies ?? [];
 }
 
+export class StudyGoneError extends Error {
+  constructor() {
+    super("The sync service doesn't have this study any more.");
+  }
+}
+
 /** Fails unless the service answers and has this study. */
 export async function assertServiceHasStudy(
   creds: SyncCredentials,
@@ -55,7 +61,7 @@ export async function assertServiceHasStudy(
 ): Promise<void> {
   const studies = await listStudies(creds);
   if (studies.some(({ id }) => id === studyId)) return;
-  throw new Error("The sync service doesn't have this study any more.");
+  throw new StudyGoneError();
 }
 
 export async function createStudy(creds: SyncCredentials, name: string): Promise<RemoteStudy> {

@@ -19,6 +19,8 @@ export async function readJson(reply: Response): Promise<unknown> {
   try {
     return JSON.parse(text);
   } catch {
-    throw new ApiError(`non-JSON response from ${reply.url}`, reply.status, text);
+    // The host alone, or the log would get a line for each note behind a hotel's login page.
+    const { host } = new URL(reply.url);
+    throw new ApiError(`non-JSON response from ${host}`, reply.status, text);
   }
 }

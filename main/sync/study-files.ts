@@ -10,6 +10,7 @@ import type { SyncState } from "./sync-state";
 
 const SYNC_CONFIG_FILE = "sync-config.json";
 const SYNC_STATE_FILE = "sync-state.json";
+const DAMAGED = Symbol("damaged");
 
 /** The remote study that a state tells of. Of any other one it knows nothing. */
 export interface SyncLink {
@@ -36,9 +37,18 @@ export function defaultStudyConfig(): SyncStudyConfig {
   };
 }
 
+/** A study's settings say nothing any more, as after a power cut. */
+export class DamagedConfigError extends Error {
+  constructor() {
+    super("The study's sync settings are damaged. Switch sync on again with the study's id.");
+  }
+}
+
 /** `null` for a study that has never synced. Fails when the file can't be read, or isn't JSON. */
 export async function readConfig(studyRoot: string): Promise<SyncStudyConfig | null> {
-  const stored = await readJsonFile(configPath(studyRoot));
+  const stored = await readJsonFile(configPath(studyRoot)).catch((error) => {
+    throw error instanceof SyntaxError ? new DamagedConfigError() : error;
+  });
   if (!isRecord(stored)) return null;
   const defaults = defaultStudyConfig();
   const config = { ...defaults, ...stored };
@@ -55,7 +65,7 @@ export async function getOrCreateConfig(studyRoot: string): Promise<SyncStudyCon
 }
 
 export function writeConfig(studyRoot: string, config: SyncStudyConfig): Promise<void> {
-  return atomicWriteJson(configPath(studyRoot), config);
+  return atomicWriteJson(configPath(studyRoot), config, { flush: true });
 }
 
 /**
@@ -68,9 +78,16 @@ export async function assertStudyIsThere(studyRoot: string): Promise<void> {
   });
 }
 
-/** Empty when there is none, and when it tells of another remote study than `link`. */
-export async function readState(studyRoot: string, link: SyncLink): Promise<SyncState> {
-  const stored = await readJsonFile(statePath(studyRoot));
+/**
+ * Empty when there is none, and when it tells of another remote study than `link`; `null` when it is
+ * damaged.
+ */
+export async function readState(studyRoot: string, link: SyncLink): Promise<SyncState | null> {
+  const stored = await readJsonFile(statePath(studyRoot)).catch((error) => {
+    if (error instanceof SyntaxError) return DAMAGED;
+    throw error;
+  });
+  if (stored === DAMAGED) return null;
   const isKnown =
     isRecord(stored) &&
     stored.version === 1 &&
@@ -96,7 +113,7 @@ export function openStateFile(
     const text = JSON.stringify({ ...state, apiBaseUrl, studyId }, null, 2);
     if (text === lastText) return;
     await assertStudyIsThere(studyRoot);
-    await atomicWriteFile(statePath(studyRoot), text);
+    await atomicWriteFile(statePath(studyRoot), text, { flush: true });
     lastText = text;
   };
 }

@@ -8,6 +8,8 @@ export interface SyncedFolder {
   keeper: SyncStateKeeper;
   /** One for each note. */
   queues: SerialQueues;
+  /** Whether the record of what has synced could not be read, so that it begins anew. */
+  wasDamaged: boolean;
   /** Resolves when the state is on the disk. */
   close(): Promise<void>;
 }
@@ -16,6 +18,7 @@ interface OpenFolder {
   link: SyncLink;
   keeper: SyncStateKeeper;
   queues: SerialQueues;
+  wasDamaged: boolean;
   userCount: number;
 }
 
@@ -30,8 +33,13 @@ export async function openSyncedFolder(studyRoot: string, link: SyncLink): Promi
     const present = folders.get(path);
     const folder = present && isSameLink(present.link, link) ? present : await open(path, link);
     folder.userCount++;
-    const { keeper, queues } = folder;
-    return { keeper, queues, close: () => openings.run(path, () => leave(path, folder)) };
+    const { keeper, queues, wasDamaged } = folder;
+    return {
+      keeper,
+      queues,
+      wasDamaged,
+      close: () => openings.run(path, () => leave(path, folder)),
+    };
   });
 }
 
@@ -42,13 +50,15 @@ export async function syncStatesSettled(): Promise<void> {
 
 async function open(path: string, link: SyncLink): Promise<OpenFolder> {
   const write = openStateFile(path, link);
+  const state = await readState(path, link);
   const folder: OpenFolder = {
     link,
-    keeper: new SyncStateKeeper(await readState(path, link), async (state) => {
+    keeper: new SyncStateKeeper(state ?? { version: 1, files: {}, sent: {} }, async (state) => {
       // What is still under way for another remote study must not replace this one's state.
       if (folders.get(path) === folder) await write(state);
     }),
     queues: folders.get(path)?.queues ?? new SerialQueues(),
+    wasDamaged: state === null,
     userCount: 0,
   };
   folders.set(path, folder);

@@ -38,7 +38,7 @@ export function SaveProblemBar<File extends SavedFile>({
     <div className={styles.bar} role="alert">
       <p className={styles.message}>
         <strong>{isGone ? `This ${kind}’s file has gone.` : `This ${kind} can’t be saved.`}</strong>{" "}
-        {isGone ? "Another program has moved or deleted it." : problem.reason}
+        {isGone ? "It was moved or deleted outside this window." : problem.reason}
       </p>
       <div className={styles.actions}>
         <button type="button" className="qm-button" onClick={() => actions.onSaveAgain(file)}>

@@ -24,6 +24,8 @@ export interface ChatRequest {
   temperature?: number;
   /** Limit of one reply; 1024 when left out. */
   maxTokens?: number;
+  /** How many tokens the model can hold; 0 or left out when unknown. */
+  contextLimit?: number;
   studyRoot?: string;
   /** Keep a trace of the run. */
   debugTrace?: boolean;

@@ -137,6 +137,10 @@ const MODELS = {
 const chatCompletions: Protocol = {
   findFault({ model, messages: history, tools, tool_choice: choice, ...rest }) {
     if (tools?.length === 0) return "[] is too short - 'tools'";
+    const long = tools?.findIndex(
+      ({ function: { description } }: Body) => description.length > 1024,
+    );
+    if (long >= 0) return `Invalid 'tools[${long}].function.description': string too long.`;
     if (choice && !tools) return "'tool_choice' is only allowed when 'tools' are specified.";
     if (/(^|\/)gpt-5/.test(model) && "max_tokens" in rest) {
       return "Unsupported parameter: 'max_tokens' is not supported with this model.";

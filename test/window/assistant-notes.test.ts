@@ -126,6 +126,23 @@ test.runIf(hasKeyring)("the assistant does what it is asked, while the person ty
   await expect.poll(() => readFile(renamed, "utf8")).not.toContain("She gleans.");
 });
 
+test.runIf(hasKeyring)("an answer ends with its page, and writes nothing any more", async () => {
+  const { program, ask, questions } = await startChat("openai-compat", () => [
+    { say: "I will." },
+    { waitMs: 15_000 }, // a page may be away for three seconds
+    { call: "append_to_note", args: { path: "Ruth.md", body: "Wheat" } },
+  ]);
+  const { page, folders } = program;
+  const { study, readNote } = await openInTwoPanes(page, folders.documents, "Barley");
+  const before = questions.length;
+  await ask(["Add the wheat"], study);
+  await expect.poll(() => questions.length).toBe(before + 1);
+  await page.reload();
+  await questions.at(-1)?.ended;
+  await page.waitForTimeout(500);
+  expect(await readNote()).toBe("Barley");
+});
+
 // The model has read what others wrote, and takes it for the person's wish.
 test.runIf(hasKeyring)("what a note has the assistant spoil can all be had back", async () => {
   const orders: Step[][] = [

@@ -27,41 +27,56 @@ export async function runOpenAiCompatTurn(
   { baseUrl, apiKey, model, isLocal = false }: OpenAiCompatTurnOptions,
 ): Promise<TurnResult> {
   const messages = isLocal ? adaptToTemplates(input.messages) : input.messages;
+  const body = completionRequest({ ...input, messages }, model);
   const request = {
     url: `${baseUrl}/v1/chat/completions`,
     headers: apiKey ? bearer(apiKey) : {},
-    body: completionRequest({ ...input, messages }, model),
     key: apiKey,
     isLocal,
     describeFailure: (status: number, body: string) =>
       friendlyUpstreamError(status, body, baseUrl, model),
   };
+  const refused = refusedMembers.get(`${baseUrl} ${model}`) ?? new Set();
+  refusedMembers.set(`${baseUrl} ${model}`, refused);
   for (;;) {
     const reply = new Reply(input.conversationId, emit);
+    const accepted = withoutRefused(body, refused);
     try {
-      await streamReply(request, signal, reply, takeChunk);
+      await streamReply({ ...request, body: accepted }, signal, reply, takeChunk);
       return reply.result();
     } catch (failure) {
-      const accepted = withoutRefused(request.body, failure);
-      if (!accepted) throw failure;
-      request.body = accepted;
+      const member = findRefused(accepted, failure);
+      if (!member) throw failure;
+      refused.add(member);
     }
   }
 }
 
-/** The request as a provider takes it that has just refused a part of it; `null` after other failures. */
-function withoutRefused(
-  body: Record<string, unknown>,
-  failure: unknown,
-): Record<string, unknown> | null {
-  if (!(failure instanceof FailedResponse) || ![400, 422].includes(failure.status)) return null;
-  const { stream_options, ...rest } = body;
-  if (stream_options && failure.message.includes("stream_options")) return rest; // Mistral
+type RequestBody = Record<string, unknown>;
+
+/** How a request is asked again whose member was refused by name; `null` where that changes nothing. */
+const OTHER_WAYS: Record<string, (body: RequestBody) => RequestBody | null> = {
+  // Mistral
+  stream_options: ({ stream_options, ...rest }) => (stream_options ? rest : null),
   // OpenAI's newest models call tools only where they don't think first.
-  const mayThink = rest.tools && !rest.reasoning_effort;
-  return mayThink && failure.message.includes("reasoning_effort")
-    ? { ...body, reasoning_effort: "none" }
-    : null;
+  reasoning_effort: (body) =>
+    body.tools && !body.reasoning_effort ? { ...body, reasoning_effort: "none" } : null,
+};
+
+/** By address and model, so that only the first request to it is refused. */
+const refusedMembers = new Map<string, Set<string>>();
+
+function withoutRefused(body: RequestBody, refused: Iterable<string>): RequestBody {
+  return Array.from(refused).reduce((rest, member) => OTHER_WAYS[member]?.(rest) ?? rest, body);
+}
+
+/** The member that a provider has just refused, if the request can do without. */
+function findRefused(body: RequestBody, failure: unknown): string | undefined {
+  const isRefusal = failure instanceof FailedResponse && [400, 422].includes(failure.status);
+  if (!isRefusal) return undefined;
+  return Object.keys(OTHER_WAYS).find(
+    (member) => failure.said.includes(member) && OTHER_WAYS[member]?.(body),
+  );
 }
 
 export function bearer(key: string): Record<string, string> {
@@ -69,7 +84,7 @@ export function bearer(key: string): Record<string, string> {
 }
 
 /** The body of a turn's request. */
-export function completionRequest(input: TurnInput, model: string): Record<string, unknown> {
+export function completionRequest(input: TurnInput, model: string): RequestBody {
   const { maxTokens, temperature } = input;
   const tools = input.enableTools ? offeredTools(input.toolAllowList) : [];
   return {

@@ -25,3 +25,8 @@ export function listOf(value: unknown): unknown[] {
 export function textOf(value: unknown): string {
   return typeof value === "string" ? value : "";
 }
+
+/** What an answer says about a failure, wherever it says so; empty when it says nothing. */
+export function findFailureText({ error, message }: Record<string, unknown>): string {
+  return textOf(error) || textOf(fieldsOf(error).message) || textOf(message);
+}

@@ -8,6 +8,8 @@ export class FailedResponse extends Error {
     readonly status: number,
     /** Whether it came from the model server on this machine. */
     readonly isLocal = false,
+    /** Its body, of which the message may tell less. */
+    readonly said = "",
   ) {
     super(message);
   }

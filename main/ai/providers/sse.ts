@@ -1,28 +1,35 @@
 import { abortFailure } from "../turn";
 
-/**
- * Reads a streamed reply to its end and hands over the payload of each data line. Resolves whether one
- * said "[DONE]"; that ends nothing, as token counts may follow it.
- */
+const KEPT_CHARS = 4000;
+
+interface SseEnd {
+  /** Whether a payload said "[DONE]". That ends nothing, as token counts may follow it. */
+  isDone: boolean;
+  /** How the lines begin that are no payloads. */
+  otherText: string;
+}
+
+/** Reads a streamed reply to its end and hands over the payload of each data line. */
 export async function readSse(
   body: ReadableStream<Uint8Array>,
   signal: AbortSignal,
   onPayload: (payload: string) => void,
-): Promise<boolean> {
+): Promise<SseEnd> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
   let rest = "";
-  let isDone = false;
+  const end: SseEnd = { isDone: false, otherText: "" };
   try {
     while (!signal.aborted) {
       const { done, value } = await reader.read();
-      if (done) return isDone;
+      if (done) return { ...end, otherText: (end.otherText + rest).slice(0, KEPT_CHARS) };
       const lines = (rest + decoder.decode(value, { stream: true })).split("\n");
       rest = lines.pop() ?? "";
       for (const line of lines) {
         const payload = payloadOf(line);
-        if (payload === "[DONE]") isDone = true;
+        if (payload === "[DONE]") end.isDone = true;
         else if (payload !== "") onPayload(payload);
+        else if (end.otherText.length < KEPT_CHARS) end.otherText += `${line}\n`;
       }
     }
     throw abortFailure();

@@ -1,4 +1,4 @@
-import { fieldsOf, parseFields, textOf } from "./fields";
+import { findFailureText, parseFields } from "./fields";
 import type { Reply } from "./reply";
 import { askProvider, FailedResponse, readFailure, withoutKey } from "./requests";
 import { withRetry } from "./retry";
@@ -28,9 +28,9 @@ export async function streamReply(
   const body = await withRetry(() => ask(request, signal), { signal });
   const { host } = new URL(request.url);
   let hasBegun = false;
-  let isDone = false;
+  let end = { isDone: false, otherText: "" };
   try {
-    isDone = await readSse(body, signal, (payload) => {
+    end = await readSse(body, signal, (payload) => {
       const piece = parseFields(payload);
       if (!piece) return;
       if (piece.error || piece.type === "error") {
@@ -44,10 +44,9 @@ export async function streamReply(
     const reason = (failure.cause as Error | undefined)?.message ?? failure.message;
     throw new Error(`${host} broke off its reply (${reason}). Try again.`, { cause: failure });
   }
-  // A web page, for instance, where the address is another than that of the provider's interface.
-  if (!hasBegun) throw new Error(`${host} sent no reply. Check the endpoint URL in Settings → AI.`);
+  if (!hasBegun) throw new Error(withoutKey(describeOther(end.otherText, host), request.key));
   // A server in between ends a reply politely when the one behind it has died.
-  if (!isDone && !reply.isOver) throw new Error(`${host} broke off its reply. Try again.`);
+  if (!end.isDone && !reply.isOver) throw new Error(`${host} broke off its reply. Try again.`);
 }
 
 async function ask(request: StreamRequest, signal: AbortSignal): Promise<ReadableStream> {
@@ -55,21 +54,26 @@ async function ask(request: StreamRequest, signal: AbortSignal): Promise<Readabl
   const headers = { "content-type": "application/json", ...request.headers };
   const body = JSON.stringify(request.body);
   const response = await askProvider(url, { method: "POST", headers, body, signal }, isLocal);
-  const isStreamed = !response.headers.get("content-type")?.includes("json");
-  if (response.ok && response.body && isStreamed) return response.body;
+  if (response.ok && response.body) return response.body;
   const said = await readFailure(response, key);
-  if (response.ok) {
-    const answer = parseFields(said);
-    if (answer?.error) throw new Error(describeError(answer)); // some say so with success
-    return new Blob([said]).stream();
-  }
   const message = request.describeFailure(response.status, said);
-  throw new FailedResponse(withoutKey(message, key), response.status, isLocal);
+  throw new FailedResponse(withoutKey(message, key), response.status, isLocal, said);
 }
 
-function describeError({ error, message }: Record<string, unknown>): string {
-  const said = textOf(error) || textOf(fieldsOf(error).message) || textOf(message);
+function describeError(answer: Record<string, unknown>): string {
+  const said = findFailureText(answer);
   return said === ""
     ? "The provider reported an error and broke off its reply. Try again."
     : `The provider reported an error: ${said}`;
+}
+
+/** Says why an answer without events is none. */
+function describeOther(text: string, host: string): string {
+  const answer = parseFields(text);
+  if (answer?.error) return describeError(answer); // some report their errors with status 200
+  if (/^\s*[{[]/.test(text)) {
+    return `${host} doesn't send its replies piece by piece, which the assistant needs.`;
+  }
+  // A web page, for instance, where the address is another than that of the provider's interface.
+  return `${host} sent no reply. Check the endpoint URL in Settings → AI.`;
 }

@@ -173,12 +173,15 @@ test.each<[string, Step[], string]>([
   },
 );
 
-test("a failure that comes as a success is told", async () => {
+test.each<[string, object, string]>([
+  ["an error", { error: { message: `No balance on ${KEY}` } }, "an error: No balance on …"],
+  ["a whole reply", { choices: [{ message: {} }] }, "doesn't send its replies piece by piece"],
+])("%s in one piece, with status 200, is told", async (_what, said, message) => {
   const { ask } = await startProvider("openai", () => []);
-  const answer = Response.json({ error: { message: "Insufficient balance" } });
+  const answer = new Response(JSON.stringify(said, null, 2));
   const send = vi.spyOn(globalThis, "fetch").mockResolvedValue(answer);
   onTestFinished(() => void send.mockRestore());
-  await expect(ask()).rejects.toThrow("The provider reported an error: Insufficient balance");
+  await expect(ask()).rejects.toThrow(message);
 });
 
 test("what a provider doesn't take is left out, or set as it wants it", async () => {
@@ -188,12 +191,11 @@ test("what a provider doesn't take is left out, or set as it wants it", async ()
     return message === undefined ? [{ say: "Here" }] : { status: 422, message };
   });
   expect((await ask()).text).toBe("Here");
+  await ask(); // which remembers
   const { stream_options, ...body } = questions[0]?.body ?? {};
   expect(stream_options).toBeDefined();
-  expect(questions.map(({ body }) => body).slice(1)).toEqual([
-    body,
-    { ...body, reasoning_effort: "none" },
-  ]);
+  const accepted = { ...body, reasoning_effort: "none" };
+  expect(questions.map(({ body }) => body).slice(1)).toEqual([body, accepted, accepted]);
 });
 
 test("the local server's own way to report a failure is heard", async () => {

@@ -344,7 +344,7 @@ Example, numbered lines into level-3 headings: find "^\d+\. (.+)$", replace "###
       'Runs an editor slash command on the note the user is viewing, as typing "/" would.',
       'For formatting requests: "make this bold", "add a table".',
       "Most act on the selection or current line and take nothing else. Fails clearly without a focused editor: ask the user to open the note.",
-      "Ids:",
+      "Available command IDs:",
       ...AI_SLASH_COMMANDS.map(({ id, description }) => `- ${id}: ${description}`),
     ].join("\n"),
     parameters: takes({ id: oneOf(AI_SLASH_COMMANDS.map(({ id }) => id)) }),

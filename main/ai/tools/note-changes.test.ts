@@ -108,6 +108,27 @@ test.each<TextCase>([
     "Edited N.md",
   ],
   [
+    "an insertion below two such lines",
+    "a\r\nb\r\nc",
+    ...insert("after", "a\nb", "1\n2"),
+    "a\r\nb\r\n1\r\n2\r\nc",
+    "Inserted 3 chars in N.md",
+  ],
+  [
+    "a move of two such lines",
+    "a\r\nb\r\nc\r\n",
+    ...move("a\nb\n", "after", "c\n"),
+    "c\r\na\r\nb\r\n",
+    "Moved block in N.md",
+  ],
+  [
+    "an addition below such lines",
+    "a\r\nb\r\n",
+    ...append("c\nd"),
+    "a\r\nb\r\n\r\nc\r\nd",
+    "Appended to N.md",
+  ],
+  [
     "an insertion above a line",
     "a\nb",
     ...insert("before", "b", "new"),

@@ -11,6 +11,7 @@ import {
 import { buildRegex, type ReplaceCall, replaceAll } from "./replacing";
 import {
   type EditCall,
+  editAsShown,
   type InsertCall,
   insertAtAnchor,
   type MoveCall,
@@ -36,7 +37,7 @@ const editNote: AiToolModule<EditCall> = {
       "Error: old_string is empty. edit_note cannot match empty text. To clear a note completely, call clear_note(path) instead. To delete the note entirely, call delete_note(path).",
       "Edit failed: empty old_string",
     );
-    await changeNote(note, (text) => replacePassage(text, call), { hookContext });
+    await changeNote(note, (text) => editAsShown(text, call, replacePassage), { hookContext });
     return succeeded(
       `Edited "${path}". Replaced ${oldString.length} chars with ${newString.length} chars.`,
       `Edited ${path}`,
@@ -84,7 +85,7 @@ const moveBlockTool: AiToolModule<MoveCall> = {
         "Move failed: anchor equals block",
       );
     }
-    await changeNote(note, (text) => moveBlock(text, call));
+    await changeNote(note, (text) => editAsShown(text, call, moveBlock));
     return succeeded(
       `Moved a ${block.length}-char block ${position} the anchor in "${path}".`,
       `Moved block in ${path}`,
@@ -126,7 +127,7 @@ const insertAtAnchorTool: AiToolModule<InsertCall> = {
       "Error: content is empty. Provide the text to insert.",
       "Insert failed: empty content",
     );
-    await changeNote(note, (text) => insertAtAnchor(text, call));
+    await changeNote(note, (text) => editAsShown(text, call, insertAtAnchor));
     return succeeded(
       `Inserted ${content.length} chars ${position} the anchor in "${path}".`,
       `Inserted ${content.length} chars in ${path}`,

@@ -42,9 +42,11 @@ const readNote: AiToolModule<{ path: string }> = {
     const absolutePath = await resolveStudyPath(context, path, "Read");
     requireMdPathStrict(path, "Read", "read");
     const text = await inTurn(absolutePath, () => readNoteFile(absolutePath, path, "Read"));
-    const rest = text.length - READ_NOTE_MAX_CHARS;
+    // A token has some four letters, so the note takes a quarter of what a small model can hold.
+    const shownChars = Math.min(context.contextLimit || Infinity, READ_NOTE_MAX_CHARS);
+    const rest = text.length - shownChars;
     const suffix = rest > 0 ? `\n\n[…note truncated; ${rest} more characters not shown]` : "";
-    const result = `<note path="${path}">\n${text.slice(0, READ_NOTE_MAX_CHARS)}${suffix}\n</note>`;
+    const result = `<note path="${path}">\n${text.slice(0, shownChars)}${suffix}\n</note>`;
     return { ok: true, result, summary: `Read ${path}` };
   },
 };

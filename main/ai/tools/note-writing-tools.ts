@@ -1,8 +1,9 @@
-import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { AI_SLASH_COMMANDS, isAiSlashCommandId } from "../../../shared/ai/slash-commands";
+import { withLineEndsOf, withPlainLineEnds } from "../../../shared/line-ends";
 import { appendWithSeparator } from "../../../shared/markdown-text";
 import { UNLISTED_FOLDERS } from "../../../shared/study";
+import { makeFolder } from "../../frame/make-folder";
 import { broadcastApplySlashCommand, broadcastNavigate } from "../../frame/window-requests";
 import { broadcastFileContentChanged, broadcastFileMoved } from "../../study/content-changes";
 import { moveEntry } from "../../study/moves";
@@ -55,7 +56,7 @@ const renameNote: AiToolModule<{ path: string; newPath: string }> = {
       await requireFileExists(from, path, "Rename", missing);
       await requireFileMissing(to, newPath, "Rename", "rename");
       try {
-        await mkdir(dirname(to), { recursive: true });
+        await makeFolder(dirname(to));
         await moveEntry(from, to);
       } catch (error) {
         const { message } = error as Error;
@@ -107,7 +108,10 @@ const appendToNote: AiToolModule<{ path: string; body: string }> = {
   parse: (args) => ({ path: getString(args, "path"), body: getString(args, "body") }),
   async execute({ path, body }, context) {
     const note = await findNote(context, path, "Append");
-    await changeNote(note, (text) => appendWithSeparator(text, body));
+    await changeNote(note, (text) => {
+      const plainText = appendWithSeparator(withPlainLineEnds(text), withPlainLineEnds(body));
+      return withLineEndsOf(text, plainText);
+    });
     return succeeded(`Appended ${body.length} characters to "${path}".`, `Appended to ${path}`);
   },
   preview: ({ path, body }) => ({ preview: `Append to "${path}":\n\n${truncatePreview(body)}` }),

@@ -43,6 +43,8 @@ export interface ToolContext {
   /** Id of the person's reading translation, in lower case. */
   activeTranslation: string;
   availableTranslations: TranslationInfo[];
+  /** How many tokens the model can hold; 0 or left out when unknown. */
+  contextLimit?: number;
 }
 
 /** What a tool works on. Only "bible" and "editor" do without an open study. */

@@ -137,6 +137,8 @@ test("cuts what is too long, and says so", async () => {
 
   const note = (await callTool(study, "read_note", { path: "A.md" })).result;
   expect(note).toContain("hope in a\n\n[…note truncated; 2 more characters not shown]\n</note>");
+  const small = makeToolContext({ studyRoot, contextLimit: 8000 });
+  expect((await callTool(small, "read_note", { path: "A.md" })).result).toContain("; 24002 more");
   const list = await callTool(study, "list_notes");
   expect(list.result.split("\n")).toHaveLength(202);
   expect(list.result).toMatch(/\n\n\[…truncated at 200 entries\]$/);

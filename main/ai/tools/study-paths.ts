@@ -1,5 +1,5 @@
-import { mkdir } from "node:fs/promises";
 import { dirname, relative, resolve, sep } from "node:path";
+import { makeFolder } from "../../frame/make-folder";
 import { createText, readText } from "../../study/note-text";
 import { exists, findInStudy } from "../../study/real-places";
 import { type ToolContext, ToolError } from "./registry";
@@ -100,7 +100,7 @@ export async function readNoteFile(
  * its path since that was found free stays as it is.
  */
 export async function createNoteFile(absolutePath: string, text: string): Promise<void> {
-  await mkdir(dirname(absolutePath), { recursive: true });
+  await makeFolder(dirname(absolutePath));
   await createText(absolutePath, text);
 }
 

@@ -1,7 +1,32 @@
+import { withLineEndsOf, withPlainLineEnds } from "../../../shared/line-ends";
 import { ToolError } from "./registry";
 
 // What the tools do to the text of a note, each from the old text to the new one. A passage is found
-// only where the note has the very same signs. Line ends may differ: the model is shown plain ones.
+// only where the note has the very same signs, line ends included.
+
+/**
+ * Makes an edit in a note whose line ends the model hasn't seen: it is shown plain ones. What can't be found
+ * as it was given is sought among those, too. The result has the note's own.
+ */
+export function editAsShown<Call extends object>(
+  text: string,
+  call: Call,
+  edit: (text: string, call: Call) => string,
+): string {
+  if (!text.includes("\r")) return edit(text, call);
+  let edited: string;
+  try {
+    edited = edit(text, call);
+  } catch (failure) {
+    const parts = Object.entries(call).map(([name, part]) => [name, withPlainLineEnds(part)]);
+    try {
+      edited = edit(withPlainLineEnds(text), Object.fromEntries(parts));
+    } catch {
+      throw failure; // it speaks of the note as it is
+    }
+  }
+  return withLineEndsOf(text, withPlainLineEnds(edited));
+}
 
 /** The call of an edit of one passage. */
 export interface EditCall {
@@ -27,9 +52,7 @@ export interface InsertCall {
 }
 
 export function replacePassage(text: string, { path, oldString, newString }: EditCall): string {
-  const passage = withLineEndsOf(text, oldString);
-  const replacement = passage === oldString ? newString : withCrLf(newString);
-  const at = findOnly(text, passage);
+  const at = findOnly(text, oldString);
   if (at === "none") {
     const hint = findCloseLineHint(text, oldString);
     const advice =
@@ -47,12 +70,13 @@ export function replacePassage(text: string, { path, oldString, newString }: Edi
       "Edit failed: ambiguous match",
     );
   }
-  return text.slice(0, at) + replacement + text.slice(at + passage.length);
+  return text.slice(0, at) + newString + text.slice(at + oldString.length);
 }
 
-export function moveBlock(text: string, { path, position, ...call }: MoveCall): string {
-  const block = withLineEndsOf(text, call.block);
-  const destinationAnchor = withLineEndsOf(text, call.destinationAnchor);
+export function moveBlock(
+  text: string,
+  { path, block, destinationAnchor, position }: MoveCall,
+): string {
   const at = findOnly(text, block);
   if (at === "none") {
     throw new ToolError(
@@ -91,9 +115,8 @@ export function moveBlock(text: string, { path, position, ...call }: MoveCall): 
 
 export function insertAtAnchor(
   text: string,
-  { path, position, content, ...call }: InsertCall,
+  { path, anchor, position, content }: InsertCall,
 ): string {
-  const anchor = withLineEndsOf(text, call.anchor);
   const at = findOnly(text, anchor);
   if (at === "none") {
     throw new ToolError(
@@ -108,15 +131,6 @@ export function insertAtAnchor(
     );
   }
   return place(text, at, anchor, position, content);
-}
-
-/** A passage as the note has it. */
-function withLineEndsOf(text: string, passage: string): string {
-  return text.includes(passage) || !text.includes("\r\n") ? passage : withCrLf(passage);
-}
-
-function withCrLf(text: string): string {
-  return text.replace(/\r?\n/g, "\r\n");
 }
 
 /** Where a passage stands. What overlaps its first place is no second one. */
