@@ -52,7 +52,7 @@ Both can be "Study root", "Same folder as current file" or "Specified folder". A
     id: "sync",
     title: "Use a study on several computers",
     summary: "Signing in is still to come. Until then, a study travels like any other folder.",
-    body: `Sync has no screen yet, which is why the entry on the welcome screen rests. Those who run a sync service of their own find in the program's README how to connect to it.
+    body: `Sync has no screen yet, which is why the entry on the welcome screen rests. Those who run a sync service of their own find in the program's folder, in \`docs/sync.md\`, how to connect to it.
 
 For everybody else, a study is a plain folder:
 
