@@ -92,6 +92,10 @@ export const BRIDGE_CONTRACT = {
     >(),
     /** Which of these paths are files of an open study. */
     findFiles: request("study:find-files", "array").as<(paths: string[]) => string[]>(),
+    /** The files that notes mean by these paths: each path's own, else the only one of its name. */
+    locateFiles: request("study:locate-files", "array").as<
+      (paths: string[]) => (string | null)[]
+    >(),
     readFile: request("study:read-file", "non-empty-string").as<(absolutePath: string) => string>(),
     lookAtFile: request("study:look-at-file", "non-empty-string").as<
       (absolutePath: string) => FoundText

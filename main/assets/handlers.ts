@@ -10,10 +10,6 @@ import { allowStudyRoot, isPathWithinAllowedStudyRoot } from "./allowed-roots";
 import { findNamesake } from "./namesakes";
 import { serveFile } from "./serve-file";
 
-/** What the frame of a PDF shows that isn't there. */
-const MISSING_PAGE = `<meta name="color-scheme" content="light dark">
-<p style="font: italic 16px Georgia, serif; text-align: center">This file isn’t in the study.</p>`;
-
 /** Serves the attachments of the studies that the window has opened. */
 export function registerAttachmentProtocol(): void {
   createIpcHandler("study:allow-attachment-root", (_sender, root) => allowStudyRoot(root));
@@ -32,8 +28,7 @@ export function registerAttachmentProtocol(): void {
       return refuse(response, 403, "not allowed");
     }
     const place = (await exists(path)) ? path : await findNamesake(path);
-    if (place !== null) return serveFile(place, request, response);
-    if (request.headers["sec-fetch-dest"] !== "iframe") return refuse(response, 404, "not found");
-    response.writeHead(404, { "Content-Type": "text/html; charset=utf-8" }).end(MISSING_PAGE);
+    if (place === null) return refuse(response, 404, "not found");
+    await serveFile(place, request, response);
   });
 }

@@ -8,6 +8,7 @@ import {
   copyAttachmentFromPath,
   findFiles,
   listAttachments,
+  locateFiles,
   pickAttachmentFiles,
   writeAttachment,
 } from "./attachments";
@@ -55,6 +56,7 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:list-files", (_sender, root) => listFiles(root));
   createIpcHandler("study:list-canvases", (_sender, root) => listCanvases(root));
   createIpcHandler("study:find-files", (_sender, paths) => findFiles(paths));
+  createIpcHandler("study:locate-files", (_sender, paths) => locateFiles(paths));
   createIpcHandler("study:save-bytes-dialog", (_sender, req) => saveBytesDialog(req));
 
   createIpcHandler("study:read-file", (_sender, path) => readFile(path));
