@@ -21,6 +21,10 @@ const connection = new Connection({
     const key = sessionStorage.getItem(KEY_ITEM) ?? "";
     return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
   },
+  adviseOnLoss: () =>
+    sessionStorage.getItem(OWN_WINDOW_ITEM)
+      ? "Please try again."
+      : "If you have started it again, open the address that it prints in this tab.",
   onReturn: () => dispatchEvent(new Event("quillmarsh:reconnected")),
   sayLastWords,
   postLastWords(frames) {
