@@ -79,7 +79,7 @@ import type {
  */
 export const BRIDGE_CONTRACT = {
   study: {
-    pickFolder: request("study:pick-folder").as<() => string | null>(),
+    pickFolder: request("study:pick-folder").as<(isForNewStudy?: boolean) => string | null>(),
     createStarterStudy: request("study:create-starter-study").as<() => StarterStudyResult>(),
     listFiles: request("study:list-files", "non-empty-string").as<
       (rootPath: string) => StudyTreeNode

@@ -51,7 +51,7 @@ import { finishCuts } from "./unfinished-cuts";
 
 export function registerStudyHandlers(): void {
   finishCuts();
-  createIpcHandler("study:pick-folder", () => pickFolder());
+  createIpcHandler("study:pick-folder", (_sender, isForNewStudy) => pickFolder(isForNewStudy));
   createIpcHandler("study:create-starter-study", () => createStarterStudy());
   createIpcHandler("study:list-files", (_sender, root) => listFiles(root));
   createIpcHandler("study:list-canvases", (_sender, root) => listCanvases(root));
