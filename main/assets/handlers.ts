@@ -7,7 +7,7 @@ import { createIpcHandler } from "../frame/ipc";
 import { FRAME_POLICY, refuse, servePath } from "../frame/page-server";
 import { exists } from "../study/names";
 import { allowStudyRoot, isPathWithinAllowedStudyRoot } from "./allowed-roots";
-import { findNamesake } from "./namesakes";
+import { findNamesakes } from "./namesakes";
 import { serveFile } from "./serve-file";
 
 /** Serves the attachments of the studies that the window has opened. */
@@ -27,8 +27,9 @@ export function registerAttachmentProtocol(): void {
       console.warn("[qmasset] denied", path);
       return refuse(response, 403, "not allowed");
     }
-    const place = (await exists(path)) ? path : await findNamesake(path);
-    if (place === null) return refuse(response, 404, "not found");
+    const [place, ...others] = (await exists(path)) ? [path] : await findNamesakes(path);
+    if (place === undefined) return refuse(response, 404, "not found");
+    if (others.length > 0) return refuse(response, 300, "several files have this name");
     await serveFile(place, request, response);
   });
 }

@@ -105,6 +105,17 @@ test("tells what an earlier run has left, and removes the rest of copies", async
   expect(left.map(({ isGrowing }) => isGrowing)).toEqual([false, false]);
 });
 
+test("removes a copy when nobody has gone on with it for ten seconds", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  await write(`copy-h/${NAME}`, 0, "half of a film");
+  const folder = join(studyPath, ".quillmarsh/growing");
+  await listLeftRecordings(studyPath);
+  expect(await readdir(folder)).toEqual(["copy-h"]);
+  vi.advanceTimersByTime(10_000);
+  await vi.waitFor(async () => expect(await readdir(folder)).toEqual([]));
+  vi.useRealTimers();
+});
+
 test.each([
   [{ id: "audio-a/../../x.webm" }, "id must name"],
   [{ id: "/etc/x" }, "id must name"],
