@@ -177,7 +177,7 @@ export function LibraryModal({
                 type="search"
                 data-autofocus
                 value={query}
-                placeholder="Bibles, KUV books, lexicons…"
+                placeholder="Bibles, writings, lexicons…"
                 spellCheck={false}
                 autoComplete="off"
                 autoCorrect="off"
