@@ -21,7 +21,7 @@ While you read, the right sidebar has the books and chapters, too. Chapters open
 - **faith hope, love** — a comma separates alternatives
 - **'the good shepherd'** — words in quotation marks stand together
 
-Click a reference to open it in its chapter, or the verse itself to copy, highlight or file it. Beside the results a graph draws the words, the verses that hold them and your own notes on them; click a word there to make it a topic. Empty the field to get the chapter back.`,
+Click a reference to open it in its chapter, or the verse itself to copy, highlight or file it. Beside the results a graph draws the words, the verses that hold them and your own notes on them; click a word there to make it a topic, or a verse to write notes on it. Empty the field to get the chapter back.`,
   },
   {
     id: "verse-bar",
