@@ -24,7 +24,7 @@ beforeEach(async () => {
   studyPath = await makeTemporaryFolder();
 });
 
-const write = (id: `audio-${string}/${string}`, position: number, text: string) =>
+const write = (id: `${"audio" | "copy"}-${string}/${string}`, position: number, text: string) =>
   writeGrowingFile({ studyPath, id, position, bytes: new TextEncoder().encode(text) });
 
 test("a piece that comes again replaces what was written of it", async () => {
