@@ -55,7 +55,7 @@ Many other names work, too: *warning* looks like Important, *question* like an I
     summary: "Put a note's name in double square brackets, and a click leads there.",
     body: `Type [[My shepherd]] to link to the note with that name, or choose "Link to note" in the slash menu to pick one.
 
-- **Other words** — [[My shepherd|his song]] shows only the second part.
+- **Other words** — [[My shepherd|the shepherd]] shows only the second part.
 - **A place in it** — [[My shepherd#Questions]] names a heading.
 - **A new tab** — hold ⌘ or ⇧ while you click.
 
