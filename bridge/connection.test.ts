@@ -35,6 +35,7 @@ const takeMessage = vi.fn();
 beforeAll(async () => {
   server = await startServer(0);
   const connection = new Connection({
+    adviseOnLoss: () => "Please try again.",
     openSocket,
     sayLastWords,
     postLastWords: () => false,

@@ -7,9 +7,9 @@ const EARLIER_REQUESTS_MS = 1000;
 /** Messages of this length leave the page at once. */
 const SHORT_MESSAGE = 4000;
 
-const CONNECTION_LOST = "The window has lost its connection to Quillmarsh. Please try again.";
-
 interface ConnectionOptions {
+  /** What a person can do about a lost connection. */
+  adviseOnLoss(): string;
   /** Begins to connect to the back end. */
   openSocket(): Promise<WebSocket>;
   /** The back end may have been started anew, and know nothing of what the page has asked for. */
@@ -224,9 +224,10 @@ export class Connection implements Transport {
 
   #failWaitingRequests(): void {
     this.#wire = new Wire((message) => this.#take(message));
+    const reason = `The window has lost its connection to Quillmarsh. ${this.#options.adviseOnLoss()}`;
     for (const [id, { reject }] of this.#waiting) {
       this.#waiting.delete(id);
-      reject(new Error(CONNECTION_LOST));
+      reject(new Error(reason));
     }
     this.#onRequestEnded();
   }

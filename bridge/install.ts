@@ -22,6 +22,10 @@ const connection = new Connection({
     await askForProof(key);
     return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
   },
+  adviseOnLoss: () =>
+    sessionStorage.getItem(OWN_WINDOW_ITEM)
+      ? "Please try again."
+      : "If you have started it again, open the address that it prints in this tab.",
   onReturn: () => dispatchEvent(new Event("quillmarsh:reconnected")),
   sayLastWords,
   postLastWords(frames) {

@@ -79,7 +79,7 @@ import type {
  */
 export const BRIDGE_CONTRACT = {
   study: {
-    pickFolder: request("study:pick-folder").as<() => string | null>(),
+    pickFolder: request("study:pick-folder").as<(isForNewStudy?: boolean) => string | null>(),
     createStarterStudy: request("study:create-starter-study").as<() => StarterStudyResult>(),
     listFiles: request("study:list-files", "non-empty-string").as<
       (rootPath: string) => StudyTreeNode
@@ -92,6 +92,10 @@ export const BRIDGE_CONTRACT = {
     >(),
     /** Which of these paths are files of an open study. */
     findFiles: request("study:find-files", "array").as<(paths: string[]) => string[]>(),
+    /** The files that notes mean by these paths: each path's own, else the only one of its name. */
+    locateFiles: request("study:locate-files", "array").as<
+      (paths: string[]) => (string | null)[]
+    >(),
     readFile: request("study:read-file", "non-empty-string").as<(absolutePath: string) => string>(),
     lookAtFile: request("study:look-at-file", "non-empty-string").as<
       (absolutePath: string) => FoundText

@@ -188,7 +188,7 @@ const TABLE = [
   {
     id: "library:browse",
     name: "Browse resource library…",
-    description: "Download Bibles, KUV writings, and reference works",
+    description: "Download Bibles, writings, and reference works",
     category: "Library",
     menuLabel: "Browse Library…",
     hotkey: "Mod+Shift+L",

@@ -7,12 +7,8 @@ import { createIpcHandler } from "../frame/ipc";
 import { FRAME_POLICY, refuse, servePath } from "../frame/page-server";
 import { exists } from "../study/names";
 import { allowStudyRoot, isPathWithinAllowedStudyRoot } from "./allowed-roots";
-import { findNamesake } from "./namesakes";
+import { findNamesakes } from "./namesakes";
 import { serveFile } from "./serve-file";
-
-/** What the frame of a PDF shows that isn't there. */
-const MISSING_PAGE = `<meta name="color-scheme" content="light dark">
-<p style="font: italic 16px Georgia, serif; text-align: center">This file isn’t in the study.</p>`;
 
 /** Serves the attachments of the studies that the window has opened. */
 export function registerAttachmentProtocol(): void {
@@ -31,9 +27,9 @@ export function registerAttachmentProtocol(): void {
       console.warn("[qmasset] denied", path);
       return refuse(response, 403, "not allowed");
     }
-    const place = (await exists(path)) ? path : await findNamesake(path);
-    if (place !== null) return serveFile(place, request, response);
-    if (request.headers["sec-fetch-dest"] !== "iframe") return refuse(response, 404, "not found");
-    response.writeHead(404, { "Content-Type": "text/html; charset=utf-8" }).end(MISSING_PAGE);
+    const [place, ...others] = (await exists(path)) ? [path] : await findNamesakes(path);
+    if (place === undefined) return refuse(response, 404, "not found");
+    if (others.length > 0) return refuse(response, 300, "several files have this name");
+    await serveFile(place, request, response);
   });
 }

@@ -9,20 +9,19 @@ const FRESH_MS = 2000;
 const lists = new Map<string, Promise<Map<string, string[]>>>();
 
 /**
- * The one file of a study that has the name of a missing one: other programs embed a file by its name
- * alone, wherever it lies. `null` when there is none, or several.
+ * The files of a study that have the name of a missing one: other programs embed a file by its name
+ * alone, wherever it lies. Only where there is just one is it clear what is meant.
  */
-export async function findNamesake(missingPath: string): Promise<string | null> {
+export async function findNamesakes(missingPath: string): Promise<string[]> {
   const root = findAllowedRoot(missingPath);
-  if (root === null) return null;
+  if (root === null) return [];
   let list = lists.get(root);
   if (!list) {
     list = listByName(root);
     lists.set(root, list);
     setTimeout(() => lists.delete(root), FRESH_MS).unref();
   }
-  const paths = (await list).get(basename(missingPath).toLowerCase()) ?? [];
-  return paths.length === 1 ? (paths[0] ?? null) : null;
+  return (await list).get(basename(missingPath).toLowerCase()) ?? [];
 }
 
 async function listByName(root: string): Promise<Map<string, string[]>> {

@@ -10,7 +10,10 @@ beforeEach(() => allHandlersReady());
 
 test("without an update service the log says so, and nothing restarts", async () => {
   const log = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { isTTY } = process.stderr;
+  process.stderr.isTTY = false;
   setupAutoUpdater(null);
+  process.stderr.isTTY = isTTY;
   expect(log).toHaveBeenCalledExactlyOnceWith(
     "[updater] update-service not installed — skipping auto-update setup",
   );

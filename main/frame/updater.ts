@@ -20,7 +20,9 @@ interface Update {
 export function setupAutoUpdater(service: UpdateService | null): void {
   if (process.env.QUILLMARSH_DEV) return;
   if (!service) {
-    // Scripts read the other stream.
+    // For logs, and not on the stream that scripts read. Who starts the program in a terminal has it from
+    // its sources, and expects none.
+    if (process.stderr.isTTY) return;
     console.warn("[updater] update-service not installed — skipping auto-update setup");
     return;
   }

@@ -28,12 +28,12 @@ export async function getLlamaEngineStatus(): Promise<EngineStatus> {
 
 function reasonForNoEngine(platform: NodeJS.Platform): string {
   if (platform === "linux") {
-    return "Offline AI is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now.";
+    return "Offline AI is not yet bundled for Linux. Store a provider's key, or build the engine once with “npm run engines”.";
   }
   if (process.env.QUILLMARSH_DEV) {
     return "There is no llama-server yet. Build it with npm run engines, or install llama.cpp.";
   }
-  return "Offline AI engine could not be located in this build. Reinstall the app to restore the engine.";
+  return "Offline AI engine could not be located in this build. Store a provider's key, or build the engine once with “npm run engines”.";
 }
 
 /** The ways of starting to try, in their order. */

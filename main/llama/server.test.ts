@@ -175,7 +175,7 @@ test("a file that is no model says so in the end", async ({ skip }) => {
 test("says what is missing", async () => {
   if (process.platform === "linux") {
     const reason =
-      "Offline AI is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now.";
+      "Offline AI is not yet bundled for Linux. Store a provider's key, or build the engine once with “npm run engines”.";
     await expect(ensureLlamaServerRunning()).rejects.toThrow(reason);
     expect(await getDeviceState()).toEqual({
       devices: [],

@@ -1,5 +1,5 @@
 import { mkdir, readdir, readFile, utimes, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { allowStudyRoot } from "../assets/allowed-roots";
@@ -9,6 +9,7 @@ import {
   copyAttachmentFromPath,
   findFiles,
   listAttachments,
+  locateFiles,
   pickAttachmentFiles,
   writeAttachment,
 } from "./attachments";
@@ -100,6 +101,22 @@ test("finds files of open studies alone", async () => {
   expect(await findFiles(paths)).toEqual([]);
   allowStudyRoot(studyPath);
   expect(await findFiles(paths)).toEqual(paths.slice(0, 1));
+});
+
+test.each([
+  ["map.png", "maps/map.png"], // as other programs embed it
+  ["old/Map.PNG", "maps/map.png"],
+  ["maps/map.png", "maps/map.png"],
+  ["scan.png", null], // there are two
+  ["gone.png", null],
+])("a note that names %s means %s", async (target, file) => {
+  const study = join(folder, "Vault");
+  for (const path of ["maps/map.png", "a/scan.png", "b/scan.png"]) {
+    await mkdir(join(study, dirname(path)), { recursive: true });
+    await writeFile(join(study, path), "");
+  }
+  allowStudyRoot(study);
+  expect(await locateFiles([join(study, target)])).toEqual([file && join(study, file)]);
 });
 
 test("lets the person choose files of a kind", async () => {

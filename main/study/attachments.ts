@@ -11,6 +11,7 @@ import type {
   WriteAttachmentRequest,
 } from "../../shared/study";
 import { findWayInside, isPathWithinAllowedStudyRoot } from "../assets/allowed-roots";
+import { findNamesakes } from "../assets/namesakes";
 import { fanOut } from "../frame/fan-out";
 import { desktop } from "../host/types";
 import { createUnderFreeName, numberedNames } from "./names";
@@ -114,6 +115,18 @@ export async function findFiles(paths: string[]): Promise<string[]> {
     return status?.isFile() ? [path] : [];
   });
   return found.flat();
+}
+
+/**
+ * The files of an open study that notes mean by these paths: each path's own, else the only one of its
+ * name, as other programs embed a file by its name alone. `null` where there is none.
+ */
+export function locateFiles(paths: string[]): Promise<(string | null)[]> {
+  return fanOut(paths, async (path) => {
+    if ((await findFiles([path])).length > 0) return path;
+    const [file = null, ...others] = await findNamesakes(path);
+    return others.length === 0 ? file : null;
+  });
 }
 
 /** What kind of attachment a file with this extension is, given in lower case and with its dot. */

@@ -20,10 +20,11 @@ beforeEach(async () => {
 
 test("asks for a study's folder", async () => {
   desktop.choices = [folder, null];
-  expect([await pickFolder(), await pickFolder()]).toEqual([folder, null]);
-  expect(desktop.dialogs[0]).toEqual({
-    title: "Choose a folder, or make one: it becomes your study",
-  });
+  expect([await pickFolder(), await pickFolder(true)]).toEqual([folder, null]);
+  expect(desktop.dialogs).toEqual([
+    { title: "Choose a folder for your study" },
+    { title: "Choose an empty folder, or make one: it becomes your study" },
+  ]);
 });
 
 test("saves where the person says, and nowhere when they cancel", async () => {

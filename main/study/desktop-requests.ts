@@ -8,9 +8,12 @@ import { desktop } from "../host/types";
 import { classifyAttachmentKind } from "./attachments";
 import { isMissing } from "./names";
 
-/** Asks the person for a study's folder, which may be a new one. */
-export function pickFolder(): Promise<string | null> {
-  return desktop().chooseFolder({ title: "Choose a folder, or make one: it becomes your study" });
+/** Asks the person for the folder of a study, or of one that begins there. */
+export function pickFolder(isForNewStudy = false): Promise<string | null> {
+  const title = isForNewStudy
+    ? "Choose an empty folder, or make one: it becomes your study"
+    : "Choose a folder for your study";
+  return desktop().chooseFolder({ title });
 }
 
 /** Asks where to save the bytes, and does so. `null` when the person cancels. */

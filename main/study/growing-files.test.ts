@@ -26,7 +26,7 @@ beforeEach(async () => {
   studyPath = await makeTemporaryFolder();
 });
 
-const write = (id: `audio-${string}/${string}`, position: number, text: string) =>
+const write = (id: `${"audio" | "copy"}-${string}/${string}`, position: number, text: string) =>
   writeGrowingFile({ studyPath, id, position, bytes: new TextEncoder().encode(text) });
 
 test("a piece that comes again replaces what was written of it", async () => {
@@ -128,6 +128,17 @@ test("tells what an earlier run has left, and removes the rest of copies", async
   const left = await listLeftRecordings(studyPath);
   vi.useRealTimers();
   expect(left.map(({ isGrowing }) => isGrowing)).toEqual([false, false]);
+});
+
+test("removes a copy when nobody has gone on with it for ten seconds", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  await write(`copy-h/${NAME}`, 0, "half of a film");
+  const folder = join(studyPath, ".quillmarsh/growing");
+  await listLeftRecordings(studyPath);
+  expect(await readdir(folder)).toEqual(["copy-h"]);
+  vi.advanceTimersByTime(10_000);
+  await vi.waitFor(async () => expect(await readdir(folder)).toEqual([]));
+  vi.useRealTimers();
 });
 
 test.each([

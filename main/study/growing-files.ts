@@ -136,10 +136,13 @@ export async function discardGrowingFile(asked: GrowingFileRef): Promise<void> {
   await removeFolders(path);
 }
 
+let nextLook: NodeJS.Timeout | undefined;
+
 /** The recordings that still lie in the hidden folder. Copies that nobody goes on with are removed. */
 export async function listLeftRecordings(studyRoot: string): Promise<LeftRecording[]> {
   const folder = join(studyRoot, WORKSPACE_DIR, GROWING_FOLDER);
   const left: LeftRecording[] = [];
+  let isCopying = false;
   // A stranger's study may hold a link here, and lead to the person's own files.
   await unlink(folder).catch(() => {}); // which fails for a real folder
   const place = await realpath(folder).catch(() => null);
@@ -157,8 +160,15 @@ export async function listLeftRecordings(studyRoot: string): Promise<LeftRecordi
       );
       if (!isGrowing && (isEmpty || isCopy(id))) await rm(path, { recursive: true, force: true });
       else if (!isCopy(id)) left.push({ id, isGrowing });
+      else isCopying = true;
     }
     await rmdir(join(folder, way)).catch(() => {}); // unless something is left in it
+  }
+  clearTimeout(nextLook);
+  if (isCopying) {
+    // The page that copies may just have gone, which shows by its silence.
+    nextLook = setTimeout(() => void listLeftRecordings(studyRoot).catch(() => {}), SILENCE_MS);
+    nextLook.unref();
   }
   return left;
 }

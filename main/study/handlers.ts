@@ -8,6 +8,7 @@ import {
   copyAttachmentFromPath,
   findFiles,
   listAttachments,
+  locateFiles,
   pickAttachmentFiles,
   writeAttachment,
 } from "./attachments";
@@ -50,11 +51,12 @@ import { finishCuts } from "./unfinished-cuts";
 
 export function registerStudyHandlers(): void {
   finishCuts();
-  createIpcHandler("study:pick-folder", () => pickFolder());
+  createIpcHandler("study:pick-folder", (_sender, isForNewStudy) => pickFolder(isForNewStudy));
   createIpcHandler("study:create-starter-study", () => createStarterStudy());
   createIpcHandler("study:list-files", (_sender, root) => listFiles(root));
   createIpcHandler("study:list-canvases", (_sender, root) => listCanvases(root));
   createIpcHandler("study:find-files", (_sender, paths) => findFiles(paths));
+  createIpcHandler("study:locate-files", (_sender, paths) => locateFiles(paths));
   createIpcHandler("study:save-bytes-dialog", (_sender, req) => saveBytesDialog(req));
 
   createIpcHandler("study:read-file", (_sender, path) => readFile(path));

@@ -15,8 +15,8 @@ export async function getEngineStatus(): Promise<EngineStatus> {
   if (program) return { available: true, binaryPath: program.path };
   const reason =
     process.platform === "linux"
-      ? "Voice transcription is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now."
-      : "Voice transcription engine could not be located in this build.";
+      ? "Voice transcription is not yet bundled for Linux. Build the engine once with “npm run engines”."
+      : "Voice transcription engine could not be located in this build. Build it once with “npm run engines”.";
   return { available: false, reason };
 }
 

@@ -2,11 +2,13 @@ import { randomUUID } from "node:crypto";
 import { createIpcHandler } from "../frame/ipc";
 import { finishBeforeQuit } from "../frame/quitting";
 import { getEngineStatus } from "./engine";
+import { removeLeftFiles } from "./job-files";
 import { cancelTranscription, jobsSettled, transcribe } from "./jobs";
 import { deleteModel, getModelsState, setActiveModel, whisperFiles } from "./models";
 
 export function registerTranscriptionHandlers(): void {
   whisperFiles.keepTidy();
+  void removeLeftFiles().catch((error) => console.error("[transcription] left files stay", error));
   finishBeforeQuit("transcriptions", jobsSettled);
   createIpcHandler("whisper:get-engine-status", () => getEngineStatus());
   createIpcHandler("whisper:get-models-state", () => getModelsState());

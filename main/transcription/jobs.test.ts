@@ -157,7 +157,7 @@ test("a file beside the recording stays, and two jobs on one recording don't mee
 test("without a transcriber, or with a wrong id, a job doesn't begin", async () => {
   if (process.platform === "linux") {
     const reason =
-      "Voice transcription is not yet bundled for Linux. Coming in a future update. “npm run engines” in Quillmarsh's folder brings it now.";
+      "Voice transcription is not yet bundled for Linux. Build the engine once with “npm run engines”.";
     const { outcome, events } = await writeDown("sermon.WAV");
     expect(outcome).toBe(reason);
     expect(events).toEqual([expect.objectContaining({ kind: "error", message: reason })]);

@@ -1,4 +1,4 @@
-import { copyFile, readFile, rm, writeFile } from "node:fs/promises";
+import { copyFile, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { extname, join, parse } from "node:path";
 import { createInterface } from "node:readline";
@@ -13,6 +13,7 @@ import { broadcast } from "../frame/windows";
 import { type EngineProcess, endOf, startProcess } from "../local-models/processes";
 import type { EngineProgram } from "../local-models/programs";
 import { getEngineStatus, resolveWhisperBinary, whisperEnv } from "./engine";
+import { rememberFiles, removeFiles } from "./job-files";
 import { getModelsState, getWhisperModelInfo, modelsDir, statModelFile } from "./models";
 import { isWhisperNativeInputExt, transcodeToWav } from "./transcoder";
 import {
@@ -110,7 +111,7 @@ async function runJob(
 /** Forgets a job, and removes its files. */
 async function endJob({ jobId, cleanupPaths }: TranscriptionJob): Promise<void> {
   activeJobs.delete(jobId);
-  await Promise.all(cleanupPaths.map((path) => rm(path, { force: true }).catch(() => {})));
+  await removeFiles(cleanupPaths);
 }
 
 async function chooseModel({ modelId }: TranscriptionRequest): Promise<string> {
@@ -219,28 +220,30 @@ async function lendRecording(job: TranscriptionJob): Promise<string> {
   try {
     await writeFile(result, "", { flag: "wx" });
     job.cleanupPaths.push(result);
+    await rememberFiles([result]);
     return job.recording;
   } catch {
-    const copy = temporaryPath(job, extname(job.recording));
+    const copy = await takeTemporaryPath(job, extname(job.recording));
     await copyFile(job.recording, copy);
     return copy;
   }
 }
 
 async function transcode(job: TranscriptionJob): Promise<string> {
-  const wav = temporaryPath(job, ".wav");
+  const wav = await takeTemporaryPath(job, ".wav");
   await transcodeToWav(job.recording, wav);
   return wav;
 }
 
 /** A file of the job's own, which goes with it, as does the result beside it. */
-function temporaryPath(
+async function takeTemporaryPath(
   { jobId, recording, cleanupPaths }: TranscriptionJob,
   ending: string,
-): string {
+): Promise<string> {
   const name = `qm-whisper-${jobId.replace(/[^a-z\d-]/gi, "")}-${parse(recording).name}`;
   const result = join(tmpdir(), fitFileName(name, ending + RESULT_ENDING));
   const path = result.slice(0, -RESULT_ENDING.length);
   cleanupPaths.push(path, result);
+  await rememberFiles([path, result]);
   return path;
 }

@@ -68,7 +68,7 @@ function ModelPickerButton({ label, isOpen, disabled, onClick }: ModelPickerButt
     <button
       type="button"
       className="ai-model-picker-btn"
-      aria-label="Switch model"
+      aria-label={`Switch model: ${label}`}
       aria-expanded={isOpen}
       title={label}
       disabled={disabled}

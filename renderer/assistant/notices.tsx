@@ -90,7 +90,7 @@ export function ModelProblem({ model, onOpenSettings, onSwitchToLocal }: ModelPr
       return (
         <StatusState
           display="Offline."
-          body="The local AI engine isn't bundled in this build yet. The chat sleeps until it lands. A provider's key in Settings → AI wakes it, or “npm run engines” in Quillmarsh's folder."
+          body="The local AI engine isn't bundled in this build yet. The chat sleeps until it lands. Store a provider's key in Settings → AI, or build the engine once with “npm run engines”."
           action={openSettings}
         />
       );

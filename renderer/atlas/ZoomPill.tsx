@@ -22,7 +22,7 @@ export function ZoomPill({ camera }: { camera: MapCamera }) {
         <button
           type="button"
           className={styles.percent}
-          aria-label="Fit to screen"
+          aria-label={`${percent}%. Fit to screen`}
           onClick={camera.fitToScreen}
         >
           {percent}%

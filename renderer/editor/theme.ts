@@ -19,7 +19,6 @@ export function makeTheme(sourceMode: boolean) {
         color: "var(--color-codex-text)",
         backgroundColor: "transparent",
         fontFamily,
-        fontSize: "17px",
       },
       "&.cm-focused": { outline: "none" },
       ".cm-scroller": {
@@ -31,7 +30,6 @@ export function makeTheme(sourceMode: boolean) {
       },
       ".cm-content": {
         caretColor: "var(--color-codex-accent-strong)",
-        lineHeight: "1.7",
         maxWidth: "760px",
         margin: "0 auto",
         padding: "0",

@@ -8,7 +8,7 @@ import {
 /** By the kinds, in the order in which one can choose them. */
 export const KIND_LABEL: ReadonlyMap<unknown, string> = new Map<PackKind, string>([
   ["bible", "Bible"],
-  ["kuv", "KUV"],
+  ["kuv", "Writings"],
   ["commentary", "Commentary"],
   ["lexicon", "Lexicon"],
   ["dictionary", "Dictionary"],

@@ -131,6 +131,7 @@ export const files = createFiles({
   notes,
   opening,
   views,
+  dialogs,
   loadSettings,
 });
 export const fileActions = createFileActions({

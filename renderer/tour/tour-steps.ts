@@ -51,7 +51,7 @@ export const TOUR_STEPS: readonly TourStep[] = [
     id: "ai-assistant",
     title: "AI assistant",
     description:
-      "The AI panel can summarize, draft, search Scripture, and work with the note you have open. It asks before it deletes a note or makes several.",
+      "The AI panel can summarize, draft, search Scripture, and work with the note you have open. It writes when you ask it to, and asks before it deletes a note or makes several.",
     targetSelector: marked("ai-assistant"),
   },
   {

@@ -4,6 +4,7 @@ import type { BrowserContext, Page } from "playwright-core";
 import { build } from "vite";
 import { CONTENT_POLICY } from "../../main/frame/page-server";
 import { PROJECT } from "../../scripts/project.mjs";
+import { ATTACHMENT_PAGE_PREFIX } from "../../shared/attachment-url";
 import {
   type Api,
   BRIDGE_CONTRACT,
@@ -74,6 +75,7 @@ export async function mountComponent<Module extends object, Name extends keyof M
   await page.route(`${ORIGIN}/**`, (route) => {
     const { pathname } = new URL(route.request().url());
     if (pathname === "/") return route.fulfill({ headers: PAGE_HEADERS, body: stagePage(theme) });
+    if (pathname.startsWith(ATTACHMENT_PAGE_PREFIX)) return route.fulfill({ body: "damaged" });
     const path = join(folder, decodeURIComponent(pathname));
     return route.fulfill(existsSync(path) ? { path } : { status: 404 });
   });

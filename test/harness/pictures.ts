@@ -2,7 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 
-export const PICTURES = join(import.meta.dirname, "../pictures");
+const PICTURES = join(import.meta.dirname, "../pictures");
 
 /** Takes the page in both themes: `test/pictures/<name>-dark.png` and `<name>-light.png`. */
 export async function takePictures(page: Page, name: string): Promise<void> {
@@ -17,7 +17,7 @@ export async function takePictures(page: Page, name: string): Promise<void> {
 }
 
 /** Only for the picture: the stored theme stays. */
-async function showTheme(page: Page, theme: string | undefined): Promise<void> {
+export async function showTheme(page: Page, theme: string | undefined): Promise<void> {
   await page.evaluate((theme) => {
     document.documentElement.dataset.theme = theme;
   }, theme);

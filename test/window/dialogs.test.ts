@@ -33,7 +33,7 @@ const saveSlides = () =>
 test("makes a folder for a study and chooses it, by mouse", async () => {
   const chosen = pickFolder();
   const dialog = await findDialog(page);
-  await dialog.getByText("Choose a folder, or make one: it becomes your study").waitFor();
+  await dialog.getByText("Choose a folder for your study").waitFor();
   const places = dialog.getByRole("navigation", { name: "Places" });
   await places.getByRole("button", { name: "Documents" }).click();
   await dialog.getByRole("button", { name: "New folder" }).click();

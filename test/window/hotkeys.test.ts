@@ -192,12 +192,12 @@ test("each key that the window names does what stands beside it", async () => {
   const named = [
     ...(await findKeys(page.locator("body"))),
     ...(await findMenuKeys(page)),
-    ...(await findPaletteKeys(page)), // opens by the one key that only the README names
+    ...(await findPaletteKeys(page)), // opens by the one key that only the docs name
   ];
   await tryKeys(page, named, checks);
 
-  const readme = await readFile(join(PROJECT, "README.md"), "utf8");
-  const told = Array.from(readme.matchAll(/\bCtrl\+(Shift\+)?[^\s,]/g), ([keys]) => keys);
+  const table = await readFile(join(PROJECT, "docs/keys.md"), "utf8");
+  const told = Array.from(table.matchAll(/\bCtrl\+(Shift\+)?[^\s,]/g), ([keys]) => keys);
   expect(new Set(told.filter((keys) => !checks[keys]))).toEqual(new Set(["Ctrl+P"]));
 });
 

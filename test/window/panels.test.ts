@@ -1,8 +1,11 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { chooseInDialog } from "../harness/dialogs";
 import { copyFixtureStudy } from "../harness/fixture-study";
 import { startProgram } from "../harness/program";
+import { makeTemporaryFolder } from "../harness/temporary-folder";
 
 /** The program may be slow on a busy machine. */
 const PATIENTLY = { timeout: 10_000 };
@@ -67,6 +70,22 @@ test("notes and topics stay where they were dragged", async () => {
   await again.getByRole("button", { name: "Show sidebar" }).click();
   await expect.poll(() => readTopics(again), PATIENTLY).toEqual(["Prayer", "Grace"]);
   await expect.poll(() => readNotes(again, "Grace"), PATIENTLY).toEqual(orderedNotes);
+});
+
+test("a new note comes into view below hundreds of others", async () => {
+  const study = await makeTemporaryFolder();
+  for (let i = 0; i < 300; i++) await writeFile(join(study, `Psalm ${i}.md`), "");
+  const { page } = await startProgram();
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await note(page, "Notes", "Psalm 1").first().waitFor();
+  await page.keyboard.press("Control+n");
+  const readEdge = () =>
+    list(page, "Notes")
+      .locator("[aria-current]")
+      .evaluate((row) => innerHeight - row.getBoundingClientRect().bottom);
+  await expect.poll(readEdge, PATIENTLY).toBeGreaterThan(0);
 });
 
 test("notes are found by a word, and both of one name by their folder", async () => {

@@ -30,6 +30,11 @@ interface Ending {
 /** Each way in which a rewrite can end, and what the file says then. */
 const ENDINGS: Record<string, Ending> = {
   "kept, it stays": { acts: [isDone, press("Keep")], after: note(NEW) },
+  "a fence that has come with it goes": {
+    steps: [{ say: "```\n" }, ...REPLY, { say: "\n```" }],
+    acts: [isDone, press("Keep")],
+    after: note(NEW),
+  },
   "one step takes it back": { acts: [isDone, press("Keep"), undo], after: note(OLD) },
   "discarded, the old words are back": { acts: [isDone, press("Discard")], after: note(OLD) },
   "and a discarded one comes back": {

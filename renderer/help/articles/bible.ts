@@ -21,7 +21,7 @@ While you read, the right sidebar has the books and chapters, too. Chapters open
 - **faith hope, love** — a comma separates alternatives
 - **'the good shepherd'** — words in quotation marks stand together
 
-Click a reference to open it in its chapter, or the verse itself to copy, highlight or file it. Beside the results a graph draws the words, the verses that hold them and your own notes on them. Empty the field to get the chapter back.`,
+Click a reference to open it in its chapter, or the verse itself to copy, highlight or file it. Beside the results a graph draws the words, the verses that hold them and your own notes on them; click a word there to make it a topic, or a verse to write notes on it. Empty the field to get the chapter back.`,
   },
   {
     id: "verse-bar",
@@ -62,7 +62,7 @@ Coloured ribbons in the margin do the same more quietly; they are under Settings
     id: "default-translation",
     title: "Choose your translation",
     summary: "Pick one above any chapter. All pages and cards use it from then on.",
-    body: `The name of the translation stands above each chapter. Click it to choose another one. The same choice is under Settings → Bible Reader → "Default Bible translation".
+    body: `The name of the translation stands above each chapter. Once you have a second one, a click there chooses between them. The same choice is under Settings → Bible Reader → "Default Bible translation".
 
 It counts everywhere: in the reader, in searches, and on the cards that open over references in your notes. Verses that you have already quoted stay as they are.
 

@@ -19,7 +19,7 @@ If the catalog doesn't load, the library can't be reached. Check your connection
     summary: "Some packs bring notes into your study, to read, link and write in like your own.",
     body: `The library names the folder that a pack installs into, mostly below \`Library\`. None of your files is written over.
 
-You find these notes in the left sidebar, below your topics. They have a search field of their own, and chips to look through some books only.
+You find these notes in the left sidebar, below your topics. They have a search field of their own, which also draws what it finds as a graph, and chips to look through some books only.
 
 - **Read** — press ⌘E for a page set like a book.
 - **Link** — write the name of a chapter in double square brackets.

@@ -15,7 +15,7 @@ When you come back, the plan opens at the next day. There are no dates to miss: 
     id: "built-in-plans",
     title: "The three plans",
     summary: "The whole story, the life of Christ, or a month of psalms and proverbs.",
-    body: `- **"The Story in 30 Days"** — from creation to new creation, one or two great chapters at a time. Good if you are new to the Bible.
+    body: `- **"The Story in 30 Days"** — from creation to new creation, a few great chapters at a time. Good if you are new to the Bible.
 - **"Life of Christ in 14 Days"** — the gospels in two weeks, fit for Advent or Lent.
 - **"Psalms + Proverbs · 31 Days"** — a prayer and some wisdom for each day of a month.
 

@@ -55,8 +55,8 @@ Many other names work, too: *warning* looks like Important, *question* like an I
     summary: "Put a note's name in double square brackets, and a click leads there.",
     body: `Type [[My shepherd]] to link to the note with that name, or choose "Link to note" in the slash menu to pick one.
 
-- **Other words** — [[Psalm 23|the shepherd]] shows only the second part.
-- **A place in it** — [[Psalm 23#Questions]] names a heading.
+- **Other words** — [[My shepherd|the shepherd]] shows only the second part.
+- **A place in it** — [[My shepherd#Questions]] names a heading.
 - **A new tab** — hold ⌘ or ⇧ while you click.
 
 If there is no such note yet, a click offers to make it. When you rename a note, links to it in other notes keep the old name: **Outgoing links** in the right sidebar lists those that lead nowhere.`,

@@ -81,6 +81,7 @@ async function openStudy(notes: Record<string, string>) {
     notes: openNotes,
     opening,
     views,
+    dialogs,
     loadSettings: async () => defaultSettings(),
   });
   const actions = createFileActions({

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { defaultSettings } from "../../../shared/settings";
 import type { StudyTreeNode } from "../../../shared/study";
 import { PLACES_BY_ID, type Place } from "../../atlas/places";
+import { Dialogs } from "../../dialogs/dialogs";
 import { subscribeToasts, type Toast } from "../../ui/toasts";
 import { Workspace } from "../../workspace/workspace";
 import { createFiles } from "./files";
@@ -29,6 +30,7 @@ function makeFiles({
     },
     notes: { flushSaveIfPathMatches: async () => {} },
     workspace: new Workspace(),
+    dialogs: new Dialogs(),
     loadSettings: async () => defaultSettings(),
     views: {
       requestTitleFocus: (path) => steps.push(`name ${path}`),

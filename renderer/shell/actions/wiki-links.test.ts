@@ -34,7 +34,8 @@ function follow(link: string, newTab = false): string[] {
     },
     files: { handleCreateNoteFromLink: async (link) => void done.push(`make ${link}`) },
     backEnd: {
-      findFiles: async (paths) => paths.filter((path) => path === "/s/maps/Judah.png"),
+      locateFiles: async (paths) =>
+        paths.map((path) => (path.endsWith("/Judah.png") ? "/s/maps/Judah.png" : null)),
       openInDefaultApp: async (path) => void done.push(`open ${path}`),
     },
   });

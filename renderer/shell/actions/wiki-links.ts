@@ -18,7 +18,7 @@ interface WikiLinkDeps {
   getBibleParser(): BibleRefParser | null;
   opening: Pick<Opening, "handleOpenFile" | "handleNavigateTo">;
   files: { handleCreateNoteFromLink(link: string): Promise<void> };
-  backEnd: Pick<Api["study"], "findFiles" | "openInDefaultApp">;
+  backEnd: Pick<Api["study"], "locateFiles" | "openInDefaultApp">;
 }
 
 /** What follows the links of notes. */
@@ -52,7 +52,7 @@ export function createWikiLinks(deps: WikiLinkDeps) {
   /** Opens an attachment with the system. What isn't there can become a note. */
   async function openAttachment(target: string, studyPath: string): Promise<void> {
     const path = attachmentPath(studyPath, target);
-    const [file] = await backEnd.findFiles([path]).catch(() => []);
+    const [file] = await backEnd.locateFiles([path]).catch(() => []);
     if (file) await tryWithToast(() => backEnd.openInDefaultApp(file));
     else offerToCreate(target);
   }
