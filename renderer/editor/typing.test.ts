@@ -11,7 +11,7 @@ function open(marked: string, smartTypography = { current: true }): EditorState 
   const inputs = {
     smartTypography,
     bibleParser: { current: null },
-    referenceCard: { hover() {}, leave() {} },
+    referenceCard: { hover() {}, leave() {}, close() {} },
     onOpenWikilink: { current() {} },
     onCycleViewMode: { current: undefined },
     onSlashUpdate: { current() {} },
