@@ -9,6 +9,11 @@ test.each([
   ],
   ["a heading after its first line", "One\n# Two", "One # Two"],
   ["links as they read", "[[A#b]], [[a|b|c]], [[]] and [[open", "A#b, b|c, [[]] and [[open"],
+  [
+    "a quote and a list by their words",
+    "> Jesus wept.\n> - John 11:35\n1) -1",
+    "Jesus wept. John 11:35 -1",
+  ],
   ["nothing in a note of headings", "# Title\n\n## More", ""],
   ["nothing in a missing note", null, ""],
   [

@@ -1,12 +1,15 @@
 import { parseFrontmatter } from "../../shared/front-matter";
 
+/** Of quotes and lists, which may lie in each other. */
+const BLOCK_MARKS_RE = /^(?:>\s*|(?:[-*+]|\d+[.)])\s+)+/;
+
 /** A note's first paragraph on one line, without headings and tags above it. */
 export function deriveNoteExcerpt(text: string | null, maxLength = 200): string {
   if (text === null) return "";
   const lines = text
     .slice(parseFrontmatter(text).end)
     .split("\n")
-    .map((line) => line.trim());
+    .map((line) => line.trim().replace(BLOCK_MARKS_RE, ""));
   const start = lines.findIndex((line) => line !== "" && !line.startsWith("#"));
   if (start < 0) return "";
   const end = lines.indexOf("", start);

@@ -103,7 +103,7 @@ function DayRow({ planDay: { day, label, refs }, isDone, onToggle, onOpenChapter
       </button>
       <div className={styles.reading}>
         <p className="qm-label">Day {day}</p>
-        <p className={styles.label}>{label}</p>
+        {label !== `Day ${day}` && <p className={styles.label}>{label}</p>}
       </div>
       <div className={styles.chapters}>
         {refs.map((ref) => (

@@ -48,6 +48,7 @@ export function ChapterReaderPane({
   ...shared
 }: ChapterReaderPaneProps) {
   const { translationId, translations, chooseTranslation } = useTranslation();
+  const translation = translations.find(({ id }) => id === translationId);
   const reading = useVerses({ book, chapter }, translationId);
   const translationLabel = translationLabelOf(reading);
   const title = `${book} ${chapter}`;
@@ -116,7 +117,7 @@ export function ChapterReaderPane({
         />
       )}
       <div className={styles.chapter} hidden={isSearching}>
-        <VersesOrMessage reading={reading} what="chapter">
+        <VersesOrMessage reading={reading} what="chapter" translation={translation}>
           {(verses, key) => (
             <ChapterText
               key={key}

@@ -22,6 +22,7 @@ export interface VerseDetailPaneProps {
 /** A passage alone, as a link leads to it. */
 export function VerseDetailPane({ groupId, verseRef, onAddToTopic }: VerseDetailPaneProps) {
   const { translationId, translations, chooseTranslation } = useTranslation();
+  const translation = translations.find(({ id }) => id === translationId);
   const reading = useVerses(verseRef, translationId);
   const { book, chapter } = verseRef;
   const header = (
@@ -57,7 +58,7 @@ export function VerseDetailPane({ groupId, verseRef, onAddToTopic }: VerseDetail
   );
   return (
     <ScripturePane header={header}>
-      <VersesOrMessage reading={reading} what="verse">
+      <VersesOrMessage reading={reading} what="verse" translation={translation}>
         {(verses, key) => (
           <PassageText key={key} tab={nameTab(groupId, bibleRefToPath(verseRef))} verses={verses} />
         )}

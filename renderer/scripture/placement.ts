@@ -22,8 +22,13 @@ const BAR_GAP = 8;
 const BAR_MARGIN = 8;
 
 /** A bar of actions stands above its anchor, or below it where there is no room. */
-export function placeActionBar(anchor: AnchorRect, bar: Size, windowWidth: number): Corner {
-  const fitsAbove = anchor.top >= bar.height + BAR_GAP + BAR_MARGIN;
+export function placeActionBar(
+  anchor: AnchorRect,
+  bar: Size,
+  windowWidth: number,
+  ceiling = 0,
+): Corner {
+  const fitsAbove = anchor.top - ceiling >= bar.height + BAR_GAP + BAR_MARGIN;
   const top = fitsAbove ? anchor.top - bar.height - BAR_GAP : anchor.bottom + BAR_GAP;
   const centred = anchor.left + anchor.width / 2 - bar.width / 2;
   const rightmost = windowWidth - bar.width - BAR_MARGIN;

@@ -33,8 +33,10 @@ test.each<[text: string, ...refs: VerseRef[]]>([
   ["John 3 16, John 3 The, John 1234"],
   ["John ‹1 John 4:8›", FIRST_JOHN_4_8],
   ["‹John 3:123›4", { ...JOHN_3, verse: 123 }],
+  ["# Ruth\n\n1. Loss\n\nRuth\n1. Loss\n\nJohn\n\n3:16"],
+  ["Grace\n\n‹First\nJohn 4:8›, Grace\n‹John 3›", FIRST_JOHN_4_8, JOHN_3],
 ])("finds in %j", (marked, ...refs) => {
-  const matches = Array.from(marked.matchAll(/‹(.*?)›/g), ({ index, 1: covered = "" }, i) => {
+  const matches = Array.from(marked.matchAll(/‹(.*?)›/gs), ({ index, 1: covered = "" }, i) => {
     const start = index - 2 * i;
     return { start, end: start + covered.length, ref: refs[i] };
   });

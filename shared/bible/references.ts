@@ -112,10 +112,13 @@ function normalisePrefix(written: string): string {
 
 /** The reference that a candidate names, and how far its book's first word is from the words' start. */
 function materialise(
-  { groups = {} }: RegExpExecArray,
+  { 0: written, groups = {} }: RegExpExecArray,
   lookup: BookLookup,
 ): { ref: VerseRef; bookOffset: number } | null {
   const { prefix = "", words = "" } = groups;
+  // A heading "Ruth" with a numbered list below it names no chapter.
+  const isTornApart = groups.verse === undefined ? /\n/ : /\n\s*\n/;
+  if (isTornApart.test(written)) return null;
   const book = resolveBook(normalisePrefix(prefix), words, lookup);
   if (!book) return null;
 

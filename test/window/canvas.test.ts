@@ -162,6 +162,38 @@ test("a pasted photo is kept as large as it is shown, and can be undone", async 
   await expect.poll(async () => (await readElements()).length).toBe(before.length);
 });
 
+test("pictures that are pasted at once lie beside each other", async () => {
+  const { page, readElements } = await openCanvas();
+  const count = (await readElements()).length;
+  await page.evaluate(async () => {
+    const clipboardData = new DataTransfer();
+    for (const name of ["a.png", "b.png"]) {
+      const picture = await new OffscreenCanvas(30, 20).getContext("2d")?.canvas.convertToBlob();
+      clipboardData.items.add(new File([picture as Blob], name, { type: "image/png" }));
+    }
+    document.body.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+  });
+  await expect.poll(async () => (await readElements()).length).toBe(count + 2);
+  const [first, second] = (await readElements()).slice(count);
+  expect((second?.x ?? 0) - (first?.x ?? 0)).toBeCloseTo(24);
+});
+
+test("a canvas that can't be drawn says so, stays as it is, and lets the study open again", async () => {
+  const { page, study } = await openCanvas();
+  const path = join(study, "Damaged.excalidraw");
+  const damaged = '{"elements":[{"id":"a","type":"arrow","x":0,"y":0,"width":9,"height":9}]}';
+  await writeFile(path, damaged);
+  await page.getByRole("button", { name: "Damaged", exact: true }).click();
+  await page.getByText("Something in this file can’t be drawn").waitFor();
+  await page.reload();
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await page.getByTitle(study).click();
+  await page.getByText("Something in this file can’t be drawn").waitFor();
+  await page.getByRole("tab", { name: "Family of David" }).click();
+  await boards(page).waitFor();
+  expect(await readFile(path, "utf8")).toBe(damaged);
+});
+
 test("one click gives a canvas the window and the keys, another gives the window back", async () => {
   const { page, readElements } = await openCanvas();
   const before = await readElements();

@@ -116,3 +116,32 @@ test("Escape closes a verse first, and a recording goes when it is pressed twice
   await bar.getByText("Press Esc again to discard").waitFor({ state: "hidden" });
   expect(await readRecordings(study)).toEqual([]);
 });
+
+test("a voice recording has its waveform under any name, written and read", async () => {
+  const study = await makeStudy();
+  const { page } = await startProgram();
+  await page.getByRole("button", { name: "Open an existing folder" }).click();
+  await chooseInDialog(page, study);
+  await page.getByText("First words.").click(); // before, the page may make no sound
+  const base64 = await page.evaluate(async () => {
+    const context = new AudioContext();
+    const output = new MediaStreamAudioDestinationNode(context);
+    const tone = new OscillatorNode(context);
+    tone.connect(output);
+    tone.start();
+    const recorder = new MediaRecorder(output.stream, { mimeType: "audio/webm" });
+    const recorded = new Promise<Blob>((resolve) => {
+      recorder.addEventListener("dataavailable", ({ data }) => resolve(data));
+    });
+    recorder.start();
+    setTimeout(() => recorder.stop(), 1000);
+    const bytes = new Uint8Array(await (await recorded).arrayBuffer());
+    return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
+  });
+  await writeFile(join(study, "Psalm.webm"), Buffer.from(base64, "base64"));
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("![[Psalm.webm]] ");
+  await page.locator(".cm-editor .cm-audio-waveform").waitFor();
+  await page.keyboard.press("Control+e");
+  await page.locator(".rv-prose .cm-audio-waveform").waitFor();
+});

@@ -26,6 +26,8 @@ beforeAll(async () => {
       books: {
         Matthew: [["Love your enemies", { text: "Beloved enemies, love enemies" }, ""]],
         Luke: [["Do good to enemies, and love"], hopes(57), hopes(243)],
+        Daniel: [["Abed-nego of Beth-el and Bath-sheba saw the Lord’s anointed"]],
+        Jeremiah: [["In my father’s house is the potter’s work"]],
       },
     },
     "resources/bible/bible.elb.json": {
@@ -106,6 +108,13 @@ test("opens a passage, in another translation only if the model has named one", 
 
 const search = (query: string, more: object = {}) =>
   callTool(context, "search_bible", { query, ...more });
+
+test.each(["father's house", "potter’s", "Lord's anointed", "Bathsheba", "Beth-el", "abednego"])(
+  "finds %s, however the Bible writes it",
+  async (query) => {
+    expect((await search(query)).summary).toBe(`Bible search "${query}" — 1 hit in KJV`);
+  },
+);
 
 test("finds the verses with all words, the best first", async () => {
   // Words count inside longer ones, and as a phrase 5 more.

@@ -5,7 +5,7 @@ const WINDOW = { width: 1000, height: 800 };
 
 test.each([
   ["below its reference", { left: 100, top: 530, bottom: 550 }, { left: 100, top: 558 }],
-  ["above it at the lower edge", { left: 100, top: 630, bottom: 650 }, { left: 100, top: 422 }],
+  ["above it at the lower edge", { left: 100, top: 630, bottom: 650 }, { left: 100, top: 8 }],
   ["within the right edge", { left: 900, top: 30, bottom: 50 }, { left: 632, top: 58 }],
   ["within a very low window", { left: 100, top: 150, bottom: 700 }, { left: 100, top: 8 }],
   ["within the left edge", { left: -20, top: 30, bottom: 50 }, { left: 8, top: 58 }],

@@ -2,7 +2,7 @@
 const POPOVER_OFFSET = 8;
 const MARGIN = 8;
 export const POPOVER_WIDTH = 360;
-/** What it needs below its reference, else it stands above and takes no more than this. */
+/** What it needs below its reference, else it stands above. */
 const POPOVER_HEIGHT = 200;
 
 const TOOLTIP_GAP = 6;
@@ -31,8 +31,7 @@ export function computePosition(reference: Edges, window: Size): CardPlace {
   if (below + POPOVER_HEIGHT <= window.height) {
     return { left, top: below, isAbove: false, height: window.height - below - MARGIN };
   }
-  const top = Math.max(MARGIN, reference.top - POPOVER_OFFSET - POPOVER_HEIGHT);
-  return { left, top, isAbove: true, height: reference.top - POPOVER_OFFSET - top };
+  return { left, top: MARGIN, isAbove: true, height: reference.top - POPOVER_OFFSET - MARGIN };
 }
 
 /**
