@@ -80,6 +80,7 @@ test.each([
   ["a divider", "---", "---\n‸"],
   ["a divider in a longer line", "- -- ", "- --\n‸"],
   ["a row below a table's head", "  | --- |:--:|", "  | --- |:--:|\n  ‸"],
+  ["a divider in a quote", "> ---", "> ---\n> ‸"],
   ["a lone dash", "--", "—\n‸"],
   ["a dash with words", "--- x", "—- x\n‸"],
 ])("Enter behind %s", (_name, typed, after) => {
