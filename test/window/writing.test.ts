@@ -402,7 +402,7 @@ test("a table is made and filled from the keyboard, while a row comes in from el
   await page.setViewportSize({ width: 1000, height: 400 }); // the menu has no room below
   await keys.type("/tab");
   await keys.press("Enter");
-  await keys.press("Backspace"); // from below into the last cell
+  for (let i = 0; i < 5; i++) await keys.press("Tab"); // from the first heading to the last cell
   await keys.type("Moab");
   await keys.press("Shift+Tab");
   await keys.press("Shift+Tab");
