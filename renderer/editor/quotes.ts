@@ -53,7 +53,7 @@ function findPlace(state: EditorState, at: number): number {
 }
 
 /** The same place, unless it lies in a word, a link or other words that belong together. */
-function findWordEnd(state: EditorState, at: number): number {
+export function findWordEnd(state: EditorState, at: number): number {
   const { from, text } = state.doc.lineAt(at);
   if (at === from) return at;
   const link = Array.from(text.matchAll(WIKILINK_RE)).find(

@@ -42,10 +42,12 @@ export function startLineBelowRule(isOn: Holder<boolean>): StateCommand {
     const isBehindLine = main.empty && state.sliceDoc(main.head, to).trim() === "";
     if (!isOn.current || ranges.length > 1 || !isBehindLine || !text.includes("—")) return false;
     const hyphens = text.replaceAll("—", "--").trimEnd();
-    const isRule = RULE_RE.test(text) && (hyphens.split("-").length > 3 || hyphens.includes("|"));
+    const marks = /^[\s>]*/.exec(text)?.[0] ?? ""; // of the quote that it stands in
+    const isRule =
+      RULE_RE.test(text.slice(marks.length)) &&
+      (hyphens.split("-").length > 3 || hyphens.includes("|"));
     if (!isRule || findPlainPart(state, main.head)) return false;
-    const indent = /^\s*/.exec(text)?.[0] ?? "";
-    const insert = state.toText(`${hyphens}\n${indent}`);
+    const insert = state.toText(`${hyphens}\n${marks}`);
     dispatch(
       state.update({
         changes: { from, to, insert },

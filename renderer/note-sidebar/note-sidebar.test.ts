@@ -15,6 +15,7 @@ test.each([
   ["type", 5, "dropdown"],
   ["Type", "study", "string"],
   ["tags", "Paul", "chips"],
+  ["topics", "Grace", "chips"],
   ["created", null, "date"],
   ["places", [], "chips"],
   ["places", ["Bethel", "Ai"], "chips"],

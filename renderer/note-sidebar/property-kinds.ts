@@ -7,7 +7,7 @@ const TYPE_OPTIONS = ["topic", "study", "sermon", "character", "book-outline", "
 
 /** The choices of each property that has some. */
 export const DROPDOWN_KEYS = new Map([["type", TYPE_OPTIONS]]);
-const CHIP_KEYS = new Set(["tags", "aliases"]);
+const CHIP_KEYS = new Set(["tags", "aliases", "topics"]);
 const DATE_KEYS = new Set(["created", "updated", "preached-on", "date"]);
 const DATE_RE = /^\d{4}-\d{2}-\d{2}$/;
 

@@ -110,7 +110,7 @@ function MultiNotePicker({
       <footer className={styles.footer}>
         <span className={styles.hints}>
           <kbd>↑↓</kbd> move{"\u00a0\u00a0·\u00a0\u00a0"}
-          <kbd>space</kbd> tick{"\u00a0\u00a0·\u00a0\u00a0"}
+          <kbd>↵</kbd> tick{"\u00a0\u00a0·\u00a0\u00a0"}
           <kbd>esc</kbd> close
         </span>
         <button

@@ -15,6 +15,7 @@ import { changeSettings, currentSettings, loadSettings } from "../stores/setting
 import { Store } from "../stores/store";
 import type { TemplateNote } from "../templates/templates";
 import { copyToClipboard } from "../ui/clipboard";
+import { holdLetters } from "../ui/held-letters";
 import { pushToast } from "../ui/toasts";
 import { findPageFocus } from "../ui/top-layer";
 import { findGroup } from "../workspace/tree";
@@ -249,6 +250,7 @@ export const recovery = { workspace, notes: openFiles };
 /** Opens a note that was found by typing, which goes on there. */
 export async function openFoundFile(path: string): Promise<void> {
   views.requestTextFocus(path); // now, as the person may turn to something else while it loads
+  holdLetters();
   await opening.handleOpenFile(path);
 }
 

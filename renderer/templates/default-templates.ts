@@ -159,6 +159,7 @@ created: {{date}}
 *Explain it in two sentences to someone who has never opened a Bible.*
 
 
+
 ## Key passages
 
 *Which passage would you turn to first? Which one makes the matter harder?*
@@ -213,6 +214,7 @@ created: {{date}}
 *Which question does the text answer, and why should anyone in the room be asking it?*
 
 
+
 ## Main points
 
 *One sentence each. If you need an "and", it may be two points.*
@@ -224,6 +226,7 @@ created: {{date}}
 ## Application
 
 *What can somebody do about this before Tuesday?*
+
 
 
 ## Closing
@@ -272,9 +275,11 @@ created: {{date}}
 *When was it written, and when does it happen? The two may lie centuries apart.*
 
 
+
 ## Theme
 
 *If {{book}} were missing from the Bible, what would we not know?*
+
 
 
 ## Chapter outline
@@ -284,9 +289,11 @@ created: {{date}}
 *To be added: what happens, in one line, and the verse to remember.*
 
 
+
 ### Chapter 2
 
 *To be added: what happens, in one line, and the verse to remember.*
+
 
 
 ### Chapter 3
@@ -324,14 +331,17 @@ created: {{date}}
 *Only what stands there. Which word comes twice? Who does what?*
 
 
+
 ## Interpretation: what does it mean?
 
 *What did it mean to those who heard it first?*
 
 
+
 ## Application: what will I do?
 
 *One thing, small enough for today.*
+
 
 
 ## Prayer
@@ -423,14 +433,17 @@ created: {{date}}
 *Read it aloud, slowly, twice. Which word or phrase stays with you? Write down only that.*
 
 
+
 ## Meditatio: meditate
 
 *Turn the phrase over. What does it touch in your life today?*
 
 
+
 ## Oratio: pray
 
 *Answer. Say to God what the phrase has stirred up, whatever it is.*
+
 
 
 ## Contemplatio: rest
@@ -478,9 +491,11 @@ created: {{date}}
 *Write it so that you could read it aloud to a friend.*
 
 
+
 ## Lexical range
 
 *Which English words translate it? What does each of them leave out?*
+
 
 
 ## Occurrences
@@ -493,6 +508,7 @@ created: {{date}}
 ## Theological significance
 
 *What would be lost if another word stood there?*
+
 
 
 ## Related words
@@ -536,9 +552,11 @@ created: {{date}}
 *A question that everyone can answer, whether or not they have read the passage.*
 
 
+
 ## Opening prayer
 
 *Who would like to open? Ask them before the evening.*
+
 
 
 ## Observation questions
@@ -603,9 +621,11 @@ created: {{date}}
 *What is the author arguing for at this point, and against whom?*
 
 
+
 ## My response
 
 *Do you agree? What would you ask over a cup of tea?*
+
 
 
 ## Related notes

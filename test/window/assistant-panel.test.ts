@@ -32,8 +32,9 @@ test.runIf(hasKeyring)("a person talks with the assistant beside their note", as
 
   await page.getByRole("button", { name: "AI assistant" }).click();
   const panel = page.getByRole("region", { name: "AI assistant" });
+  await page.keyboard.type("Who gleaned? Write that down"); // at once, while the panel opens
   await panel.getByRole("heading", { name: "Ask anything." }).waitFor();
-  await page.keyboard.type("Who gleaned? Write that down\n");
+  await page.keyboard.press("Enter");
   await panel.getByText("Saved to Ruth.md ✓").waitFor();
   const system = questions.at(-1)?.body.messages[0].content;
   expect(system).toContain('<active-note path="Ruth.md">\nBarley and wheat\n</active-note>');

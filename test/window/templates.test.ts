@@ -21,7 +21,7 @@ test("one goes on writing where the new note waits for words", async () => {
   for (const [name, heading, file, text] of [
     ["Blank note", "Untitled", "Untitled.md", "\n# Untitled\nBoaz"],
     ["Character study", "David", "David.md", "\n\n- Boaz\n- \n"],
-    ["Lectio Divina", "Matthew", "Matthew 6-9-13 — Lectio.md", "only that.*\nBoaz\n"],
+    ["Lectio Divina", "Matthew", "Matthew 6-9-13 — Lectio.md", "only that.*\n\nBoaz\n\n#"],
   ] as const) {
     await page.keyboard.press("Control+Shift+N");
     await dialog.getByRole("button", { name }).click();

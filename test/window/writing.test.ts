@@ -78,6 +78,20 @@ test("a new note gets its name, Enter, and its first words", async () => {
   await expectFile("See [[Ruth]]. Amen", "Naomi");
 });
 
+test("what one types while a found note opens is written there", async () => {
+  const { page, study, keys, hold, expectFile, read } = await openRuth("One");
+  await writeFile(join(study, "Naomi.md"), "");
+  await keys.press("Control+o");
+  await page.getByRole("option", { name: "Naomi" }).waitFor();
+  await keys.type("Naomi");
+  const goOn = hold();
+  await keys.press("Enter");
+  await keys.type("Call me Mara");
+  goOn();
+  await expectFile("Call me Mara", "Naomi");
+  expect(await read()).toBe("One");
+});
+
 test("two panes write one note, and each undoes its own words", async () => {
   const { editor, keys, expectFile, expectShown } = await openRuth("One.", { panes: 2 });
   await keys.type(" Left.");
@@ -388,7 +402,7 @@ test("a table is made and filled from the keyboard, while a row comes in from el
   await page.setViewportSize({ width: 1000, height: 400 }); // the menu has no room below
   await keys.type("/tab");
   await keys.press("Enter");
-  await keys.press("Backspace"); // from below into the last cell
+  for (let i = 0; i < 5; i++) await keys.press("Tab"); // from the first heading to the last cell
   await keys.type("Moab");
   await keys.press("Shift+Tab");
   await keys.press("Shift+Tab");

@@ -2,6 +2,7 @@ import { type RefObject, useLayoutEffect } from "react";
 import { createPortal } from "react-dom";
 import type { LexiconEntry } from "../../../shared/lexicon";
 import { KEPT_ABOVE_PAGE } from "../../ui/above-page";
+import { keepFocus } from "../../ui/keep-focus";
 import { placeTooltip } from "./placement";
 import styles from "./StrongTooltipPortal.module.css";
 
@@ -56,6 +57,7 @@ export function StrongTooltipPortal({
         <button
           type="button"
           className={`qm-button ${styles.insert}`}
+          onMouseDown={keepFocus}
           onClick={() => onInsert(entry)}
         >
           Insert {isHebrew ? "Hebrew" : "Greek"} word

@@ -13,7 +13,7 @@ import { PDF_VIEW } from "../../reading/page-blocks";
 import { decorateVisible } from "../visible-decorations";
 import "./media.css";
 
-const EMBED_RE = /!\[\[([^[\]|#\n]+?)(?:\|([^[\]\n]+))?\]\]/g;
+const EMBED_RE = /!\[\[([^[\]|\n]+?)(?:\|([^[\]\n]+))?\]\]/g;
 
 /** A picture from the disk has its size after some 10 ms. */
 const PICTURE_WAIT_MS = 500;

@@ -44,8 +44,8 @@ export function useSlashMenu(
         });
       }
       setAnchor(null);
+      view?.focus(); // first, as the command may go on elsewhere, such as in a new table's cell
       void action();
-      view?.focus();
     },
     [viewRef],
   );

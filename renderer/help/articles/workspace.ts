@@ -93,7 +93,7 @@ Canvases save themselves like notes, each in one file. A note that lies on a can
     summary: "Dates, topics, tags and anything else that you want to know about a note.",
     body: `Show the right sidebar with ⌘⇧\\ and open **Properties**. Add one with the button below the list: first its name, then its value.
 
-Dates get a calendar, and *tags* take several entries. Press Enter behind each.
+Dates get a calendar, and *tags* and *topics* take several entries. Press Enter behind each.
 
 Properties stand at the top of the note's file, between two lines of hyphens, where other programs read them as well. Live preview hides them there; source mode shows them.`,
   },

@@ -34,7 +34,7 @@ The rest is typed. Begin a line with # and a blank for a heading, with a hyphen 
 
 - **Read it** — rest the pointer on a reference for a card with the passage.
 - **Compare** — choose another translation on the card.
-- **Quote it** — click the text on the card, and it stands in your note.
+- **Quote it** — click the text on the card, and it stands below the line. A reference with a line to itself gives way to it.
 - **Look deeper** — with a lexicon from the library, marked words tell of the Hebrew or Greek behind them.
 
 Each reference also counts: the heatmap and the chapters themselves show where your notes cite them.`,
@@ -45,7 +45,7 @@ Each reference also counts: the heatmap and the chapters themselves show where y
     summary: "An insight, a warning or a quotation gets a box, an icon and a title of its own.",
     body: `Type / and choose "Note block", "Insight", "Important" or "Quote block". Type a title, go to the next line, and write.
 
-In the file a callout is a quotation whose first line names its kind: > [!tip] and a title. Every further line begins with >. An empty line without that mark ends the callout.
+In the file a callout is a quotation whose first line names its kind: > [!tip] and a title. Every further line begins with >. Press Enter twice, and you write on below the callout.
 
 Many other names work, too: *warning* looks like Important, *question* like an Insight. A name that isn't known looks like a note.`,
   },
@@ -76,7 +76,7 @@ A right click on a picture or player opens the file in its usual program, shows 
     title: "Tables, footnotes, formulas and tags",
     summary:
       "Tables are edited in place. Footnotes and formulas stay in the note as you write them.",
-    body: `Type / and choose "Table". Tab goes from cell to cell, and adds a row behind the last one. A right click on a cell adds, removes and aligns rows and columns.
+    body: `Type / and choose "Table", then type over its headings. Tab goes from cell to cell, and adds a row behind the last one. A right click on a cell adds, removes and aligns rows and columns.
 
 - **Tags** — write #prayer in the text, or add tags to the properties. The graph can show the notes of one tag alone.
 - **Footnotes** — "Footnote" writes the mark and its text. Quillmarsh shows both just as written, other Markdown programs number them.

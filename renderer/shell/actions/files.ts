@@ -143,6 +143,7 @@ export function createFiles(deps: FilesDeps) {
  * question that has a section to itself; else at the end.
  */
 function findFirstGap(text: string): number {
-  const gap = /^(?:-|>|\d\.) $|^\*.+\*\n(?=\n#)/m.exec(text);
+  // Below a question one writes with an empty line on each side, as other programs join the lines else.
+  const gap = /^(?:-|>|\d\.) $|^\*.+\*\n\n(?=\n\n#)/m.exec(text);
   return gap ? gap.index + gap[0].length : text.length;
 }

@@ -13,6 +13,7 @@ import type { OpenNotes } from "../../notes/open-notes";
 import { currentSettings } from "../../stores/settings";
 import { Store, useStore } from "../../stores/store";
 import { copyToClipboard } from "../../ui/clipboard";
+import { holdLetters } from "../../ui/held-letters";
 import { loadLate } from "../../ui/load-late";
 import { isGraphPath, isSpecialPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
@@ -86,7 +87,9 @@ export function createAssistant(deps: AssistantDeps) {
     workspace.dispatch({ type: "SET_RIGHT_SIDEBAR", open: true });
     rightSidebarMode.setState("ai");
     // Beside the Bible something else shows, and the panel that comes later may not take the focus.
-    wantsFocus.setState(chooseRightSidebar(workspace.focusedPath(), "ai") === "ai");
+    const isShown = chooseRightSidebar(workspace.focusedPath(), "ai") === "ai";
+    if (isShown) holdLetters();
+    wantsFocus.setState(isShown);
   }
 
   return {

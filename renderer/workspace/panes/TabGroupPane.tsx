@@ -34,6 +34,7 @@ export const TabGroupPane = memo(function TabGroupPane({
     // biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes the keyboard's focus
     <div
       className={styles.pane}
+      data-group={group.id}
       data-focused={(isSplit && isFocused) || undefined}
       onMouseDown={focusGroup}
       // Not when it gets the keyboard's focus, which a dialog that closes gives back to any pane. Nor
