@@ -56,7 +56,7 @@ test("a passage is read where a note names it, put there, and taken back", async
   await card.getByText("he that believeth not the Son").click();
   await expect
     .poll(readNote)
-    .toMatch(/^See > He that [^\n]+\n> When therefore [^\n]+\n— \[\[John 3:36-4:1\]\] \(KJV\)\.\n/);
+    .toMatch(/\*\.\n\n> He that .+\n> When therefore .+\n— \[\[John 3:36-4:1\]\] \(KJV\)\n\nAmen$/);
   await page.keyboard.press("Control+z");
   await expect.poll(readNote).toBe(note);
 });
