@@ -4,6 +4,7 @@ import { beforeAll, beforeEach, expect, test } from "vitest";
 import { allHandlersReady, createIpcHandler } from "../../main/frame/ipc";
 import { type PageServer, servePath, startPageServer } from "../../main/frame/page-server";
 import { currentBuild } from "../../scripts/builds.mjs";
+import { withSecret } from "../../shared/wire";
 import { sharedBrowser } from "../harness/browser";
 import { endAfterwards, endAtLast } from "../harness/endings";
 
@@ -71,13 +72,16 @@ test("a page without the key waits until the host has brought it", async () => {
 test("a connected page gets pictures from the back end", async () => {
   const page = await openPage();
   await ask(page);
-  const width = await page.evaluate(async () => {
-    const picture = new Image();
-    picture.src = "/pictures/ark.svg";
-    await picture.decode();
-    return picture.naturalWidth;
-  });
-  expect(width).toBe(16);
+  const readWidth = (address: string) =>
+    page.evaluate(async (address) => {
+      const picture = new Image();
+      picture.src = address;
+      await picture.decode().catch(() => {});
+      return picture.naturalWidth;
+    }, address);
+  expect(await readWidth(withSecret("/pictures/ark.svg", KEY))).toBe(16);
+  // The browser shows its cookie to every server of this machine.
+  expect(await readWidth("/pictures/ark.svg")).toBe(0);
 });
 
 test.each([
