@@ -60,6 +60,7 @@ function startServer(port: number): Promise<PageServer> {
 }
 
 async function openSocket(): Promise<globalThis.WebSocket> {
+  await fetch(server.origin); // fails when nobody listens, as the page's question for a proof does
   const protocols = [WIRE_PROTOCOL, keyProtocol(KEY)];
   const socket = new WebSocket(server.origin.replace("http", "ws"), protocols, {
     origin: server.origin,
@@ -163,6 +164,7 @@ test("when the connection ends, waiting requests fail and subscriptions go on", 
   await api.app.getInfo();
   await server.close();
   await expect(waiting).rejects.toThrow("lost its connection");
+  await expect(api.study.pickFolder()).rejects.toThrow("lost its connection");
 
   server = await startServer(server.port);
   answerRequest.mockResolvedValueOnce("1.9.7");

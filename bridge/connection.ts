@@ -66,7 +66,10 @@ export class Connection implements Transport {
     );
   }
 
+  /** Without a connection nobody answers what is asked, which then fails. */
   #connectLater(): void {
+    // Before the first connection the back end may only be starting.
+    if (this.#hasEverConnected) this.#failWaitingRequests();
     this.#isConnecting = false;
     this.#retryTimer = setTimeout(() => this.connect(), this.#retryMs);
     this.#retryMs = Math.min(2 * this.#retryMs, LONGEST_RETRY_MS);
@@ -91,8 +94,6 @@ export class Connection implements Transport {
     };
     socket.onclose = () => {
       this.#socket = null;
-      // Before the first connection the back end may only be starting.
-      if (this.#hasEverConnected) this.#failWaitingRequests();
       this.#connectLater();
     };
     this.#socket = socket;
