@@ -1,10 +1,11 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import packageFile from "../../package.json";
 import type { AppInfo } from "../../shared/app";
 import { desktop } from "../host/types";
 import { appFolders } from "./folders";
 import { createIpcHandler } from "./ipc";
+import { makeFolder } from "./make-folder";
 
 const LAST_SEEN_FILE = "last-seen-version";
 
@@ -38,7 +39,7 @@ export async function getLastSeenVersion(): Promise<string | null> {
 }
 
 export async function setLastSeenVersion(version: string): Promise<void> {
-  await mkdir(appFolders().userData, { recursive: true });
+  await makeFolder(appFolders().userData);
   await writeFile(lastSeenPath(), version);
 }
 

@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
 import { createWriteStream } from "node:fs";
-import { mkdir, rename, rm, stat } from "node:fs/promises";
+import { rename, rm, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { type Duplex, PassThrough } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { retryWhileHeld } from "./atomic-write";
+import { makeFolder } from "./make-folder";
 
 /** Ends the name of a file that is still arriving. */
 export const PARTIAL_ENDING = ".downloading";
@@ -60,7 +61,7 @@ export async function downloadFile(download: Download): Promise<number> {
     }
   }
 
-  await mkdir(dirname(target), { recursive: true });
+  await makeFolder(dirname(target));
   try {
     await pipeline(follow(source), unpack, limit, createWriteStream(partial), { signal });
     await check?.({ receivedBytes, sha256: hash.digest("hex"), path: partial });

@@ -1,24 +1,43 @@
 import { mkdir, stat } from "node:fs/promises";
-import { dirname } from "node:path";
+import { basename, dirname } from "node:path";
 
 /**
  * Makes a folder, and those above it that are missing. Node's own `recursive` tries for ever where a disk
  * can't have a name: some then say that the folder above is missing.
  */
-export async function makeFolder(path: string): Promise<void> {
+export async function makeFolder(path: string, mode?: number): Promise<void> {
+  const parent = dirname(path);
   try {
-    await mkdir(path);
+    return await makeOne(path, mode);
   } catch (error) {
-    if (await isFolder(path)) return;
-    const parent = dirname(path);
-    const isParentMissing = (error as NodeJS.ErrnoException).code === "ENOENT" && parent !== path;
-    if (!isParentMissing || (await isFolder(parent))) throw error;
-    await makeFolder(parent);
-    await makeFolder(path);
+    const { code = "" } = error as NodeJS.ErrnoException;
+    const isAbove = code === "ENOENT" || code === "ENOTDIR";
+    if (parent === path) throw error; // a drive that isn't there
+    if (!isAbove) throw explain(error, path);
+  }
+  await makeFolder(parent, mode);
+  await makeOne(path, mode).catch((error) => {
+    throw explain(error, path);
+  });
+}
+
+async function makeOne(path: string, mode?: number): Promise<void> {
+  try {
+    await mkdir(path, { mode });
+  } catch (error) {
+    const stats = await stat(path).catch(() => null);
+    if (!stats?.isDirectory()) throw error;
   }
 }
 
-async function isFolder(path: string): Promise<boolean> {
-  const stats = await stat(path).catch(() => null);
-  return stats?.isDirectory() === true;
+/** The error stays what it was, for those who go by its code. */
+function explain(error: unknown, path: string): unknown {
+  const failure = error as NodeJS.ErrnoException;
+  const { code = "" } = failure;
+  if (code === "EEXIST") {
+    failure.message = `“${basename(path)}” is a file, so no note can be made in it.`;
+  } else if (["ENOENT", "EINVAL", "ENAMETOOLONG"].includes(code)) {
+    failure.message = `This disk can't have a folder named “${basename(path)}”.`;
+  }
+  return failure;
 }

@@ -16,7 +16,7 @@ beforeEach(async () => {
   folder = join(parent, "longer than the path of a socket may be ".repeat(5));
 });
 afterEach(async () => {
-  await rm(lockPath(folder), { force: true });
+  await rm(await lockPath(folder), { force: true });
   await rm(parent, { recursive: true });
 });
 
@@ -40,11 +40,11 @@ test.each([
 
 test.skipIf(process.platform === "win32")("one launch follows a crashed program", async () => {
   const listen = `require("net").createServer().listen(process.argv[1], () => console.log("up"))`;
-  const crashing = spawn(process.execPath, ["-e", listen, lockPath(folder)]);
+  const crashing = spawn(process.execPath, ["-e", listen, await lockPath(folder)]);
   await once(crashing.stdout, "data");
   crashing.kill("SIGKILL");
   await once(crashing, "exit");
-  await stat(lockPath(folder)); // it has left its socket behind
+  await stat(await lockPath(folder)); // it has left its socket behind
 
   const answer = async () => null;
   const starts = Array.from({ length: 5 }, () =>
@@ -53,15 +53,18 @@ test.skipIf(process.platform === "win32")("one launch follows a crashed program"
   expect((await Promise.all(starts)).filter((isFirst) => isFirst)).toEqual([true]);
 });
 
-test.skipIf(process.platform === "win32")("nobody else can take the first launch's place", () => {
-  expect(lockPath(parent)).toBe(join(realpathSync(parent), "running"));
-});
+test.skipIf(process.platform === "win32")(
+  "nobody else can take the first launch's place",
+  async () => {
+    expect(await lockPath(parent)).toBe(join(realpathSync(parent), "running"));
+  },
+);
 
 test.skipIf(process.platform === "win32")("nobody else may look into the folder", async () => {
   const readMode = async () => ((await stat(folder)).mode & 0o777).toString(8);
-  lockPath(folder);
+  await lockPath(folder);
   expect(await readMode()).toBe("700");
   await chmod(folder, 0o755); // as earlier versions left it
-  lockPath(folder);
+  await lockPath(folder);
   expect(await readMode()).toBe("700");
 });

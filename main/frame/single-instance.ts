@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { chmodSync, lstatSync, mkdirSync, realpathSync, renameSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Socket } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
+import { makeFolder } from "./make-folder";
 
 /** How a person, or the system, has started the program. */
 export interface Launch {
@@ -32,7 +33,7 @@ export async function enforceSingleInstanceOrQuit(
   launch: Launch,
   onSecondLaunch: SecondLaunchHandler,
 ): Promise<boolean> {
-  const path = lockPath(userDataFolder);
+  const path = await lockPath(userDataFolder);
   for (;;) {
     const found = identify(path);
     if (await handOver(userDataFolder, launch)) return false;
@@ -46,7 +47,7 @@ export async function enforceSingleInstanceOrQuit(
  * has to say. The answer is false when none runs.
  */
 export async function handOver(userDataFolder: string, launch: Launch): Promise<boolean> {
-  const path = lockPath(userDataFolder);
+  const path = await lockPath(userDataFolder);
   const giveUpAt = Date.now() + FIRST_LAUNCH_TIMEOUT_MS;
   while (Date.now() < giveUpAt) {
     try {
@@ -112,8 +113,8 @@ function listen(path: string, onSecondLaunch: SecondLaunchHandler): Promise<bool
  * In the user-data folder, where nobody else can take or block the place. Where its path is too long for a
  * socket's, or its disk knows no rights, and so no sockets, it is a folder of the person's own in /tmp.
  */
-export function lockPath(userDataFolder: string): string {
-  const isPrivate = provideOwnFolder(userDataFolder);
+export async function lockPath(userDataFolder: string): Promise<string> {
+  const isPrivate = await provideOwnFolder(userDataFolder);
   const realFolder = realpathSync.native(userDataFolder);
   const name = createHash("sha256").update(realFolder).digest("hex").slice(0, 20);
   if (process.platform === "win32") return `\\\\.\\pipe\\quillmarsh-${name}`;
@@ -139,8 +140,8 @@ export function lockPath(userDataFolder: string): string {
  * What people write, and their settings, are no business of the machine's other accounts. Some disks know
  * no such rights: then the answer is false.
  */
-function provideOwnFolder(folder: string): boolean {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+async function provideOwnFolder(folder: string): Promise<boolean> {
+  await makeFolder(folder, 0o700);
   try {
     chmodSync(folder, 0o700); // earlier versions made it for everybody
     return true;

@@ -1,4 +1,4 @@
-import { mkdir, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import {
   type InstalledPack,
@@ -9,6 +9,7 @@ import {
 import { isWithin } from "../../shared/paths";
 import { safeRelativePath } from "../../shared/safe-relative-path";
 import { TOPICS_ROOT_NAME } from "../../shared/topic-names";
+import { makeFolder } from "../frame/make-folder";
 import { readRecents } from "../recents/recent-studies";
 import { broadcastFileMoved } from "../study/content-changes";
 import { moveEntry } from "../study/moves";
@@ -111,7 +112,7 @@ async function moveFolder(root: string, from: string, to: string): Promise<boole
   return inTurn([oldPath, newPath], async () => {
     if (!(await exists(oldPath)) || (await isTaken(newPath, oldPath))) return false;
     try {
-      await mkdir(dirname(newPath), { recursive: true });
+      await makeFolder(dirname(newPath));
       await moveEntry(oldPath, newPath);
     } catch (error) {
       console.error(`[library] ${from} could not be moved to ${to}`, error);

@@ -1,7 +1,7 @@
-import { mkdir } from "node:fs/promises";
 import { basename, dirname, posix } from "node:path";
 import { isCanvasName } from "../../shared/paths";
 import type { RecoveryResult } from "../../shared/recovery";
+import { makeFolder } from "../frame/make-folder";
 import { broadcastFileContentChanged } from "../study/content-changes";
 import { cleanNewName, createUnderFreeName, isMissing, numberedNames } from "../study/names";
 import { createText, readText, replaceText } from "../study/note-text";
@@ -51,7 +51,7 @@ export function saveAsNewImpl(
     const content = await readSnapshot(note, ts);
 
     const folder = dirname(note.target);
-    await mkdir(folder, { recursive: true });
+    await makeFolder(folder);
     const extension = isCanvasName(note.target) ? ".excalidraw" : ".md"; // a drawing is no text
     const fileName = name.toLowerCase().endsWith(extension) ? name : name + extension;
     const names = numberedNames(

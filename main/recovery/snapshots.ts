@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { rename, rm } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { relativePath } from "../../shared/paths";
 import type { LastWords } from "../../shared/recovery";
 import { atomicWriteFile, LONGEST_FILE_NAME } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
+import { makeFolder } from "../frame/make-folder";
 import { SerialQueues } from "../frame/serial-queues";
 import { isTaken } from "../study/names";
 import { changeKeptWords } from "./kept-words";
@@ -83,7 +84,7 @@ function addSnapshots(
       const ts = new Date(now - (texts.length - 1 - i)).toISOString();
       const entry: SnapshotEntry = { ts, hash, content };
       if (!isNamedInFull(relativePath)) entry.relativePath = relativePath;
-      await mkdir(dirname(file), { recursive: true });
+      await makeFolder(dirname(file));
       await appendLine(file, JSON.stringify(entry));
       remember(file, entry);
       pruneFile(file).catch(() => {}); // its turn comes again every half hour
@@ -173,7 +174,7 @@ export async function followRenamedStudy(from: string, to: string): Promise<void
 function moveFile(from: string, to: string, place: Partial<LastWords>): Promise<void> {
   return queues.run(from, async () => {
     if (await isTaken(to, from)) return;
-    await mkdir(dirname(to), { recursive: true });
+    await makeFolder(dirname(to));
     await rename(from, to);
     for (const file of [from, to]) {
       lastSnapshotAt.delete(file);

@@ -1,5 +1,5 @@
 import { constants } from "node:fs";
-import { copyFile, mkdir, stat, writeFile } from "node:fs/promises";
+import { copyFile, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, relative, resolve, sep } from "node:path";
 import { extensionOf } from "../../shared/paths";
 import type {
@@ -13,6 +13,7 @@ import type {
 import { findWayInside, isPathWithinAllowedStudyRoot } from "../assets/allowed-roots";
 import { findNamesakes } from "../assets/namesakes";
 import { fanOut } from "../frame/fan-out";
+import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
 import { createUnderFreeName, numberedNames } from "./names";
 import { inTurn } from "./turns";
@@ -154,7 +155,7 @@ export async function createAttachment(
   // In turn, so that the folder is not renamed meanwhile and the program does not end in between.
   return inTurn(target, async () => {
     const folder = dirname(target);
-    await mkdir(folder, { recursive: true });
+    await makeFolder(folder);
     const extension = extensionOf(basename(target));
     const names = numberedNames(basename(target, extension), extension, { last: LAST_NUMBER });
     const path = await createUnderFreeName(folder, names, create);

@@ -1,6 +1,6 @@
-import { mkdir } from "node:fs/promises";
 import { dirname, relative, sep } from "node:path";
 import type { CanvasAnswer, FoundCanvas } from "../../shared/canvas/saves";
+import { makeFolder } from "../frame/make-folder";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
 import { announceSave, digestOf } from "./content-changes";
@@ -33,7 +33,7 @@ export async function writeCanvas(
   const text = Buffer.concat(pieces).toString("utf8");
   return inTurn(path, async () => {
     const isMadeAnew = origin === null;
-    if (isMadeAnew) await mkdir(dirname(path), { recursive: true });
+    if (isMadeAnew) await makeFolder(dirname(path));
     let found: string | undefined;
     let replaced = "";
     const revise = (before: string) => {

@@ -3,7 +3,6 @@ import {
   copyFile,
   type FileHandle,
   lstat,
-  mkdir,
   open,
   readdir,
   realpath,
@@ -24,6 +23,7 @@ import type {
   LeftRecording,
   WriteGrowingFileRequest,
 } from "../../shared/study";
+import { makeFolder } from "../frame/make-folder";
 import { refuse } from "../frame/page-server";
 import { desktop } from "../host/types";
 import { readRecents } from "../recents/recent-studies";
@@ -62,7 +62,7 @@ export async function writeGrowingFile(asked: WriteGrowingFileRequest): Promise<
   if (!Number.isSafeInteger(position) || position < 0) throw new Error("position is required");
   if (hearOf(path).kept) throw new Error("This file has its place already");
   await inTurn(path, async () => {
-    if (position === 0) await mkdir(dirname(path), { recursive: true });
+    if (position === 0) await makeFolder(dirname(path));
     const create = position === 0 ? constants.O_CREAT : 0;
     const file = await open(path, constants.O_WRONLY | create);
     try {

@@ -75,7 +75,7 @@ export async function createNoteSeeded(
 ): Promise<string> {
   const name = cleanNewName(baseName) || "Untitled";
   assertNotReserved(name);
-  await provideFolder(parentDir);
+  await makeFolder(parentDir);
   const names = numberedNames(name, ".md");
   const path = await createUnderFreeName(parentDir, names, (path) =>
     inTurn(path, () => createText(path, body)),
@@ -90,20 +90,12 @@ export async function createNoteAtPath(absolutePath: string, text = ""): Promise
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
   assertNotReserved(name);
   const folder = dirname(absolutePath);
-  await provideFolder(folder);
+  await makeFolder(folder);
   const path = await createUnderFreeName(folder, numberedNames(...splitName(name)), (path) =>
     inTurn(path, () => createText(path, text)),
   );
   if (path === null) throw new Error("Could not find an available filename");
   return path;
-}
-
-/** Makes the folder of a new note where there is none. */
-async function provideFolder(folder: string): Promise<void> {
-  await makeFolder(folder).catch((error) => {
-    if (error.code !== "EEXIST") throw error;
-    throw new Error(`“${basename(folder)}” is a file, so no note can be made in it.`);
-  });
 }
 
 export async function createFolder(parentDir: string): Promise<string> {

@@ -1,6 +1,6 @@
-import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { type FoundText, maySave, type SaveOrigin } from "../../shared/saves";
+import { makeFolder } from "../frame/make-folder";
 import { isOwnText } from "./content-changes";
 import { isMissing } from "./names";
 import { NotUtf8Error, readText, reviseText } from "./note-text";
@@ -16,7 +16,7 @@ export async function saveText(
   origin: SaveOrigin,
 ): Promise<FoundText | undefined> {
   const isMadeAnew = origin.texts.includes(null);
-  if (isMadeAnew) await mkdir(dirname(path), { recursive: true });
+  if (isMadeAnew) await makeFolder(dirname(path));
   let refusal: FoundText | undefined;
   const revise = (before: string) => {
     const found = isMadeAnew && before === "" ? null : before; // the file may have been made just now

@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path";
 import type { StarterStudyResult } from "../../shared/study";
 import { appFolders } from "../frame/folders";
+import { makeFolder } from "../frame/make-folder";
 import { createUnderFreeName, numberedNames } from "./names";
 
 const STARTER_STUDY_DIR_NAME = "Quillmarsh Starter Study";
@@ -23,7 +24,7 @@ async function createStarterStudyFromSource(
   source: string,
   parent: string,
 ): Promise<StarterStudyResult> {
-  await mkdir(parent, { recursive: true });
+  await makeFolder(parent);
   const names = numberedNames(STARTER_STUDY_DIR_NAME, "");
   const rootPath = await createUnderFreeName(parent, names, (path) => mkdir(path));
   if (rootPath === null) throw new Error("Could not find an available starter study folder.");

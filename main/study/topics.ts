@@ -11,6 +11,7 @@ import {
 import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
+import { makeFolder } from "../frame/make-folder";
 import { findVaultRoot } from "../recovery/study-root";
 import { broadcastFileContentChanged } from "./content-changes";
 import { moveEntry } from "./moves";
@@ -33,12 +34,12 @@ export async function createTopic(studyRoot: string, name?: string): Promise<str
   if (name?.trim()) {
     const topicName = sanitizeTopicName(name);
     await assertNoCaseCollision(topicsFolder, topicName);
-    await mkdir(topicsFolder, { recursive: true });
+    await makeFolder(topicsFolder);
     const path = join(topicsFolder, topicName);
     await mkdir(path);
     return path;
   }
-  await mkdir(topicsFolder, { recursive: true });
+  await makeFolder(topicsFolder);
   const names = numberedNames("Untitled Topic", "");
   const path = await createUnderFreeName(topicsFolder, names, (path) => mkdir(path));
   if (path === null) throw new Error("Could not find an available name");

@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { mkdir, open, readFile, rm, truncate, writeFile } from "node:fs/promises";
+import { open, readFile, rm, truncate, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { appFolders } from "../frame/folders";
+import { makeFolder } from "../frame/make-folder";
 import { inTurn } from "./turns";
 
 /**
@@ -33,7 +34,7 @@ type FoundRecord = (UnfinishedCut | UnfinishedWrite) & { texts: Buffer };
 export async function recordCut(path: string, text: Buffer, oldEnd: Buffer): Promise<void> {
   const hash = hashOf(text, oldEnd);
   const cut: UnfinishedCut = { path: resolve(path), length: text.length, hash };
-  await mkdir(recordsFolder(), { recursive: true });
+  await makeFolder(recordsFolder());
   await writeFile(recordOf(path), JSON.stringify(cut));
 }
 
@@ -44,7 +45,7 @@ export async function recordLongWrite(path: string, text: Buffer, before: Buffer
     length: text.length,
     oldLength: before.length,
   };
-  await mkdir(recordsFolder(), { recursive: true });
+  await makeFolder(recordsFolder());
   await writeFile(recordOf(path), [`${JSON.stringify(write)}\n`, text, before]);
 }
 

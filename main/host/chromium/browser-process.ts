@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdir, readFile, readlink, realpath, rm, stat, writeFile } from "node:fs/promises";
+import { readFile, readlink, realpath, rm, stat, writeFile } from "node:fs/promises";
 import { homedir, hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
@@ -8,6 +8,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { FEEDBACK_URL } from "../../../shared/deployment";
 import { atomicWriteFile } from "../../frame/atomic-write";
 import { appFolders } from "../../frame/folders";
+import { makeFolder } from "../../frame/make-folder";
 import { findBrowser, NO_BROWSER_MESSAGE } from "./browser.mjs";
 import { DevTools } from "./dev-tools";
 
@@ -143,7 +144,7 @@ async function prepareProfile(program: string, userDataFolder: string): Promise<
     folder = join(homedir(), "snap/chromium/common/quillmarsh", hash);
   }
   const preferences = join(folder, "Default", "Preferences");
-  await mkdir(join(folder, "Default"), { recursive: true });
+  await makeFolder(join(folder, "Default"));
   await writeFile(preferences, JSON.stringify(FIRST_PREFERENCES), { flag: "wx" }).catch(() => {});
   if (process.platform === "linux") await provideDictionary(folder);
   await removeForeignLock(folder);
