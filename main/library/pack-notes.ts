@@ -5,11 +5,12 @@ import { hasAllowedNotesExt, isNotesPayload } from "../../shared/pack-rules";
 import { isMarkdownName, isSamePath, isWithin } from "../../shared/paths";
 import { safeRelativePath } from "../../shared/safe-relative-path";
 import { atomicWriteFile, readTemporaryName } from "../frame/atomic-write";
+import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
 import { withoutMark } from "../study/byte-order-mark";
 import { isMissing } from "../study/names";
 import { replaceText } from "../study/note-text";
-import { findInStudy } from "../study/real-places";
+import { exists, findInStudy } from "../study/real-places";
 import { inTurn } from "../study/turns";
 
 /** As each takes a block of the disk, however little it says. */
@@ -18,8 +19,8 @@ const MOST_FILES = 100_000;
 const MOST_LEVELS = 30;
 /** Written or removed side by side. */
 const FILES_AT_ONCE = 25;
-/** A name that no file can have on this disk, or one below a file. */
-const NO_PLACE_CODES = ["ENAMETOOLONG", "ENOTDIR", "EINVAL", "ERR_INVALID_ARG_VALUE"];
+/** What a disk says of a name that it can't have, and of one below a file. */
+const NO_PLACE_CODES = ["ENOENT", "ENAMETOOLONG", "ENOTDIR", "EINVAL", "ERR_INVALID_ARG_VALUE"];
 
 /** What a notes pack brings into a study. */
 export interface PackNotes {
@@ -79,7 +80,7 @@ export function readPackNotes(
  */
 export async function extractNotesPack(
   studyRoot: string,
-  { files }: PackNotes,
+  { targetFolder, files }: PackNotes,
   isOwn: (path: string) => boolean,
   onWritten: (writtenFiles: number) => void,
 ): Promise<string[]> {
@@ -93,12 +94,37 @@ export async function extractNotesPack(
     return answer;
   }
   await removeHalfWritten(studyRoot, files, isReached);
-  const created = await inBatches(files, async (file) => {
-    const outcome = await extractFile(studyRoot, file, isReached);
-    if (outcome === "written" && ++writtenFiles % 25 === 0) onWritten(writtenFiles);
-    return outcome === "written" || (outcome === "same" && isOwn(file.path)) ? [file.path] : [];
-  });
+  const created = await withFolder(join(studyRoot, targetFolder), () =>
+    inBatches(files, async (file) => {
+      const outcome = await extractFile(studyRoot, file, isReached);
+      if (outcome === "written" && ++writtenFiles % 25 === 0) onWritten(writtenFiles);
+      return outcome === "written" || (outcome === "same" && isOwn(file.path)) ? [file.path] : [];
+    }),
+  );
   return created.flat();
+}
+
+/** Runs a step that needs a folder. Of what had to be made for it, nothing stays that is empty then. */
+export async function withFolder<Result>(
+  folder: string,
+  step: () => Promise<Result>,
+): Promise<Result> {
+  let missing: string | null = null;
+  for (let way = folder; !(await exists(way)); way = dirname(way)) missing = way;
+  try {
+    await makeFolder(folder);
+    return await step();
+  } finally {
+    if (missing !== null) await removeEmptyFolders(missing);
+  }
+}
+
+async function removeEmptyFolders(folder: string): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  for (const entry of entries) {
+    if (entry.isDirectory()) await removeEmptyFolders(join(folder, entry.name));
+  }
+  await inTurn(folder, () => rmdir(folder)).catch(() => {}); // something is in it
 }
 
 /** After a failure nothing more is begun, and nothing still runs. */
@@ -157,21 +183,23 @@ function extractFile(
       const isSame = found.isFile() && (await saysExactly(target, content));
       return isSame ? "same" : "taken";
     } catch (error) {
-      const { code = "" } = error as NodeJS.ErrnoException;
-      if (NO_PLACE_CODES.includes(code)) return "taken";
-      if (!isMissing(error)) throw error;
+      if (!isNoPlace(error)) throw error;
+      if (!isMissing(error)) return "taken";
     }
     if (!(await isReached(dirname(path)))) return "taken";
     try {
       await (isMarkdownName(path) ? replaceText : atomicWriteFile)(target, content);
     } catch (error) {
-      // Its folder is there by now, so it is a name that this disk can't have.
-      const { code = "" } = error as NodeJS.ErrnoException;
-      if (isMissing(error) || NO_PLACE_CODES.includes(code)) return "taken";
+      if (isNoPlace(error)) return "taken";
       throw error;
     }
     return "written";
   });
+}
+
+/** Whether a file could not be read or made as its name can't be had there. */
+function isNoPlace(error: unknown): boolean {
+  return NO_PLACE_CODES.includes((error as NodeJS.ErrnoException).code ?? "");
 }
 
 async function saysExactly(path: string, content: string): Promise<boolean> {

@@ -210,7 +210,21 @@ test.each<HostilePack>([
     notes({ targetFolder: "Mine.md" }),
     NOTES,
     {},
-    /^“Mine\.md” is a file of this study\./,
+    /^“Mine\.md” is a file/,
+  ],
+  [
+    "a folder below a note",
+    notes({ targetFolder: "Mine.md/Notes" }),
+    NOTES,
+    {},
+    /^“Mine\.md” is a file/,
+  ],
+  [
+    "a folder that no disk can have",
+    notes({ targetFolder: `Library/${"long".repeat(100)}` }),
+    NOTES,
+    {},
+    /^This disk can't have a folder named “long/,
   ],
   ["a folder outside the study", notes({ targetFolder: "../data" }), NOTES, {}, NO_FOLDER],
   ["the program's own folder", notes({ targetFolder: ".quillmarsh" }), NOTES, {}, NO_FOLDER],
@@ -245,6 +259,7 @@ test.each<HostilePack>([
   const manifest = server.offer({ id: "hostile", kind: "other", ...pack }, content, serving);
   await expect(install(manifest, study)).rejects.toThrow(message);
   expect(await readAll(folder)).toEqual(before);
+  expect((await readdir(study)).sort()).toEqual(["Mine.md", "Way out"]);
   expect(heard().at(-1)).toMatchObject({ phase: "error" });
 });
 
@@ -288,6 +303,12 @@ test("writes only those notes of a pack that have a place in its folder", async 
   await uninstall(id);
   expect(await readAll(study)).toEqual({ "Library/Mine": "Mine" });
   expect(desktop.trashed).toEqual([]);
+});
+
+test("leaves no folder of a pack whose notes this disk can't have", async () => {
+  const pack = offerNotes(server, { [`People/${"long".repeat(100)}.md`]: "no" });
+  expect(await install(pack, study)).toMatchObject({ extractedFiles: [] });
+  expect(await readdir(study)).toEqual([]);
 });
 
 test.each([

@@ -23,12 +23,20 @@ import { invalidateLexiconCache } from "../lexicon/lexicons";
 import { findInStudy } from "../study/real-places";
 import { isActiveStudyRoot } from "../study/tree-watcher";
 import { fetchCatalog, isAllowedPackUrl } from "./catalog";
-import { extractNotesPack, type PackNotes, readPackNotes, uninstallNotesPack } from "./pack-notes";
+import {
+  extractNotesPack,
+  type PackNotes,
+  readPackNotes,
+  uninstallNotesPack,
+  withFolder,
+} from "./pack-notes";
 import { inRegistryTurn, packFilePath, readRegistry, writeRegistry } from "./registry";
 import { isSuccess, safeFetch } from "./requests";
 
 /** Each is a write of its own: with the usual 16 KB a Bible takes several times as long. */
 const UNPACKED_PIECE_BYTES = 256 * 1024;
+
+const DISK_FULL = "ENOSPC";
 
 /** The running installs by pack id. */
 const installs = new Map<unknown, Promise<InstalledPack>>();
@@ -161,8 +169,7 @@ async function downloadPack(pack: PackManifest, study: string | null): Promise<P
   } catch (error) {
     if (hasArrived) throw error;
     const { code } = error as NodeJS.ErrnoException; // what the system or the network says has one
-    if (code === undefined) refuse(pack, error);
-    refuse(pack, code === "ENOSPC" ? "The disk is full." : "The download broke off. Try again.");
+    refuse(pack, code && code !== DISK_FULL ? "The download broke off. Try again." : error);
   }
   return notes;
 }
@@ -173,13 +180,7 @@ async function judgeNotes(pack: PackManifest, path: string, study: string): Prom
     const notes = readPackNotes(pack, await readFile(path, "utf8"));
     const folder = await findInStudy(study, notes.targetFolder);
     if (folder === null) throw new Error("notes pack targetFolder escapes the study root");
-    const found = await stat(folder).catch(() => null);
-    if (found?.isFile()) {
-      throw new Error(
-        `“${notes.targetFolder}” is a file of this study. The notes need a folder there.`,
-      );
-    }
-    return notes;
+    return await withFolder(folder, async () => notes); // fails where there can't be one
   } catch (error) {
     return refuse(pack, error);
   }
@@ -239,7 +240,8 @@ function tell({ id }: Pick<PackManifest, "id">, progress: Progress): void {
 
 /** Ends an install, and tells the windows why before the caller hears of it. */
 function refuse(pack: Pick<PackManifest, "id">, reason: unknown): never {
-  const error = reason instanceof Error ? reason : new Error(String(reason));
-  tell(pack, { phase: "error", progress: 0, message: error.message });
-  throw error;
+  const { code, message = String(reason) } = reason as Partial<NodeJS.ErrnoException>;
+  const text = code === DISK_FULL ? "The disk is full." : message;
+  tell(pack, { phase: "error", progress: 0, message: text });
+  throw new Error(text, { cause: reason });
 }
