@@ -10,12 +10,6 @@ const HELD_FILE_RETRY_MS = 25;
 /** In bytes, on most file systems. */
 export const LONGEST_FILE_NAME = 255;
 
-interface WriteOptions {
-  encoding?: BufferEncoding;
-  /** Has the disk itself take the content first, or a power cut may leave a file of zeros. */
-  flush?: boolean;
-}
-
 /**
  * Replaces a file in one step: a reader meets the old content or the new, never a part of it.
  * Content that is too much for the memory comes in pieces.
@@ -23,7 +17,7 @@ interface WriteOptions {
 export async function atomicWriteFile(
   target: string,
   data: string | Uint8Array | AsyncIterable<string | Uint8Array>,
-  options: WriteOptions = {},
+  options: { encoding?: BufferEncoding } = {},
 ): Promise<void> {
   await makeFolder(dirname(target));
   const temporary = temporaryPath(target);
@@ -39,12 +33,8 @@ export async function atomicWriteFile(
 }
 
 /** Writes a record the way all state files are written: in one step, indented by two spaces. */
-export function atomicWriteJson(
-  target: string,
-  data: unknown,
-  options: WriteOptions = {},
-): Promise<void> {
-  return atomicWriteFile(target, JSON.stringify(data, null, 2), options);
+export function atomicWriteJson(target: string, data: unknown): Promise<void> {
+  return atomicWriteFile(target, JSON.stringify(data, null, 2));
 }
 
 /** Beside the target, because a rename is one step only within one file system. */

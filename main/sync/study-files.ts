@@ -65,7 +65,7 @@ export async function getOrCreateConfig(studyRoot: string): Promise<SyncStudyCon
 }
 
 export function writeConfig(studyRoot: string, config: SyncStudyConfig): Promise<void> {
-  return atomicWriteJson(configPath(studyRoot), config, { flush: true });
+  return atomicWriteJson(configPath(studyRoot), config);
 }
 
 /**
@@ -100,6 +100,7 @@ export async function readState(studyRoot: string, link: SyncLink): Promise<Sync
       isKnown && stored.sent,
       (hash) => hash === null || typeof hash === "string",
     ) as SyncState["sent"],
+    hasLostNotes: isKnown && stored.hasLostNotes === true,
   };
 }
 
@@ -113,7 +114,7 @@ export function openStateFile(
     const text = JSON.stringify({ ...state, apiBaseUrl, studyId }, null, 2);
     if (text === lastText) return;
     await assertStudyIsThere(studyRoot);
-    await atomicWriteFile(statePath(studyRoot), text, { flush: true });
+    await atomicWriteFile(statePath(studyRoot), text);
     lastText = text;
   };
 }
