@@ -165,13 +165,14 @@ test("a service that has lost all notes gets them back by an upload", async () =
   const remote = await syncElevenNotes();
   await stopAllEngines();
   remote.notes.loseAll();
+  remote.notes.answer({ method: "PUT", path: "Ruth.md", deviceId: "desk", content: "new since" });
   await resumeSync(study);
   await expect
     .poll(() => getEngineStatus(study).errorMessage)
     .toContain("none of this study's notes");
   expect(getEngineStatus(study).phase).toBe("error");
   expect(await ask("sync:initial-upload", study)).toMatchObject({ ok: true, uploaded: 11 });
-  expect(remote.notes.list().size).toBe(11);
+  expect(remote.notes.list().size).toBe(12);
   await expect.poll(() => getEngineStatus(study).phase).toBe("connected");
 });
 

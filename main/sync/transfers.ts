@@ -1,6 +1,6 @@
-import { mkdir } from "node:fs/promises";
 import type { PullResult, SyncEvent, SyncNoteError, UploadResult } from "../../shared/sync";
 import { fanOut } from "../frame/fan-out";
+import { makeFolder } from "../frame/make-folder";
 import { collectFiles } from "../study/walk";
 import { askAccount, type SyncCredentials } from "./account";
 import { isConflictCopy } from "./conflict-names";
@@ -23,11 +23,10 @@ interface TransferOptions {
 
 /** Sends all notes of a folder. What the service has instead of one is left there, and told. */
 export async function uploadStudy(options: TransferOptions): Promise<UploadResult> {
-  const { sync, there, folder } = await open(options);
+  const { sync, folder } = await open(options);
   const errors: SyncNoteError[] = [];
   try {
-    // A service without a note has lost them, or never had them: then all are new to it.
-    if ((await there.list()).size === 0) folder.keeper.state.files = {};
+    await sync.forgetLostNotes();
     const paths = await walkMarkdown(options.studyRoot);
     await fanOut(paths, async (path) => {
       try {
@@ -53,7 +52,7 @@ export async function pullStudy(
   options: Omit<TransferOptions, "deviceId" | "onEvent">,
 ): Promise<PullResult> {
   const { studyRoot, studyId, account } = options;
-  await mkdir(studyRoot, { recursive: true });
+  await makeFolder(studyRoot);
   await getOrCreateConfig(studyRoot); // a study without one counts as gone
   const config = {
     ...defaultStudyConfig(),
