@@ -1,4 +1,14 @@
-import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
+import {
+  cp,
+  mkdir,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  rmdir,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import { basename, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -13,6 +23,7 @@ import { getEngineStatus, resumeSync, startEngine, stopAllEngines, stopEngine } 
 import { createStudy } from "./service-client";
 import { getOrCreateConfig, writeConfig } from "./study-files";
 import { syncStatesSettled } from "./synced-folders";
+import { GrowingWaits } from "./waits";
 
 vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
 
@@ -132,11 +143,12 @@ test("what happened without a network finds its place, both texts of one note si
   await expectEverywhere(notesThere());
 });
 
-test("machines that have stopped for lost notes go on when one has uploaded them again", async () => {
+test("machines that have stopped for lost notes go on when one of these is back, and delete none", async () => {
+  await writeFile(join(laptop, "Boaz.md"), "old");
   await writeFile(join(laptop, "Ruth.md"), "old");
   await startEngine(laptop);
   await startEngine(desktop);
-  await expectEverywhere({ "Ruth.md": "old" });
+  await expectEverywhere({ "Boaz.md": "old", "Ruth.md": "old" });
   await stopAllEngines();
   const notes = service.studies.get(studyId)?.notes;
   notes?.loseAll();
@@ -148,7 +160,7 @@ test("machines that have stopped for lost notes go on when one has uploaded them
   for (const root of [laptop, desktop]) {
     await expect.poll(() => getEngineStatus(root).phase, { timeout: 10_000 }).toBe("connected");
   }
-  await expectEverywhere({ "Ruth.md": "old" });
+  await expectEverywhere({ "Boaz.md": "old", "Ruth.md": "old" });
 });
 
 test("a stopped engine finds at its start what it has missed", async () => {
@@ -191,6 +203,7 @@ test("notes whose names this machine can't have are told in one notice", async (
     service.studies.get(studyId)?.notes.answer({ method: "PUT", path, deviceId: "x", content: "" });
   const news: SyncEvent[] = [];
   const end = subscribeEvent((event) => void (event.type === "notice" && news.push(event)));
+  await writeFile(join(laptop, "Q: mine.md"), "");
   put("Q: why.md");
   await startEngine(laptop);
   await expect.poll(() => news).toHaveLength(1);
@@ -206,6 +219,21 @@ test("notes whose names this machine can't have are told in one notice", async (
   await expect
     .poll(() => getEngineStatus(laptop))
     .toMatchObject({ phase: "connected", pendingPushes: 0 });
+  end();
+});
+
+test("a note whose place something else keeps is told, too, and comes when that has gone", async () => {
+  vi.spyOn(GrowingWaits.prototype, "areLong", "get").mockReturnValue(true); // as after half a minute
+  const news: SyncEvent[] = [];
+  const end = subscribeEvent((event) => void (event.type === "notice" && news.push(event)));
+  await mkdir(join(laptop, "Ruth.md"));
+  service.studies
+    .get(studyId)
+    ?.notes.answer({ method: "PUT", path: "Ruth.md", deviceId: "tablet", content: "new" });
+  await startEngine(laptop);
+  await expect.poll(() => news.map(({ path }) => path)).toEqual(["Ruth.md"]);
+  await rmdir(join(laptop, "Ruth.md"));
+  await expect.poll(() => readNotes(laptop)).toEqual({ "Ruth.md": "new" });
   end();
 });
 

@@ -4,6 +4,7 @@ import { WebSocket } from "ws";
 import { noteName } from "../../shared/paths";
 import type { SyncEvent, SyncStatus, SyncStudyConfig } from "../../shared/sync";
 import { WORKSPACE_DIR } from "../recovery/study-root";
+import { exists } from "../study/names";
 import {
   askAccount,
   getCachedCreds,
@@ -26,7 +27,7 @@ import { openRemoteNotes } from "./remote-notes";
 import { assertServiceHasStudy, StudyGoneError } from "./service-client";
 import { ApiError } from "./service-error";
 import { assertStudyIsThere, readConfig } from "./study-files";
-import { openStudyNotes } from "./study-notes";
+import { openStudyNotes, TakenPathError } from "./study-notes";
 import { openSyncedFolder, type SyncedFolder } from "./synced-folders";
 import { GrowingWaits } from "./waits";
 
@@ -126,11 +127,13 @@ export class SyncEngine {
       studyId,
       deviceId,
       getCredentials: () => askAccount(apiBaseUrl),
-      onRefused: (path) => this.#tellUnfitName(path),
+      onRefused: (path) => void this.#tellRefusedName(path),
     });
     const here = openStudyNotes(this.studyRoot);
     const tellUnfitName = (path: string) => (error: unknown) => {
-      if (error instanceof UnfitNameError) this.#tellUnfitName(path);
+      // "Grace.md" only waits for "grace.md" to go, if that has been renamed.
+      const isTaken = error instanceof TakenPathError && this.#retries.areLong;
+      if (error instanceof UnfitNameError || isTaken) this.#tellUnfitName(path);
       throw error;
     };
     this.#sync = new NoteSync({
@@ -250,6 +253,7 @@ export class SyncEngine {
       endHeartbeat = keepAlive(socket);
       this.#reconnects.reset();
       this.#echoes.clear(); // what was sent until now has gone another way
+      this.#told.clear(); // "connected" sounds as if all were well, so what still fails is told again
       this.setStatus({ phase: "connected", errorMessage: null });
       this.sendWs({ type: "subscribe", studyIds: [this.config.studyId] });
       this.#emit({ type: "connected" });
@@ -287,7 +291,7 @@ export class SyncEngine {
     if (type !== "note.change" && type !== "note.delete") return;
     if (studyId !== this.config.studyId) return;
     if (!isNotePath(path)) {
-      if (type === "note.change") this.#tellUnfitName(String(path));
+      if (type === "note.change") await this.#tellRefusedName(String(path));
       return;
     }
     // A copy of this folder on another machine has the same device id.
@@ -540,6 +544,12 @@ export class SyncEngine {
       this.#log("[sync] a note can't be synced:", detail);
       if (!this.#applying.has(path)) this.setStatus({ phase: "error", errorMessage: detail });
     }
+  }
+
+  /** The machine that has made the note hears its name from the service, too. */
+  async #tellRefusedName(path: string): Promise<void> {
+    const isFromHere = await exists(join(this.studyRoot, path)).catch(() => false);
+    if (!isFromHere) this.#tellUnfitName(path);
   }
 
   /** Only this machine knows, so it says so: once for all such notes, with their number. */

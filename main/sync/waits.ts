@@ -12,6 +12,11 @@ export class GrowingWaits {
     return this.#timer !== undefined;
   }
 
+  /** Whether attempts have failed for half a minute or more. */
+  get areLong(): boolean {
+    return this.#delayMs === RECONNECT_MAX_MS;
+  }
+
   /** Runs `attempt` after the next wait, in place of any that waits already. */
   schedule(attempt: () => void): void {
     const jitter = 1 + (Math.random() - 0.5) * RECONNECT_JITTER;

@@ -49,7 +49,7 @@ export function showSyncToasts({ backEnd, study, opening }: SyncToastsDeps): () 
 
   const end = backEnd.onEvent((event) => {
     if (["conflict", "notice"].includes(event.type) || event.needsPerson) tell(event);
-    if (event.type === "connected") dismiss(""); // it goes on
+    if (["connected", "pushed", "pulled"].includes(event.type)) dismiss(""); // it goes on
   });
   return () => {
     end();
