@@ -60,7 +60,7 @@ export interface ResolvedCredential {
 }
 
 export interface ProviderAdapter {
-  /** "llama", "openai", "openai-compat" or "anthropic". */
+  /** "llama", or as `shared/ai/providers.ts` has it. */
   id: string;
   authType: "api-key" | "none";
   /** Fails with a message for the person. */

@@ -21,7 +21,13 @@ import type { Chat } from "./chat";
 import type { LocalEngineStore } from "./local-engine";
 import { Messages, StatusText } from "./Messages";
 import { ModelPicker } from "./ModelPicker";
-import { readChosenModel, withLocalModel, withLocalProvider, withRemoteModel } from "./models";
+import {
+  findProviderWithKey,
+  readChosenModel,
+  withLocalModel,
+  withProvider,
+  withRemoteModel,
+} from "./models";
 import type { NoteInsertionService } from "./note-insertion";
 import { CompressingBanner, EmptyState, ModelProblem, PreviousChatSummaryCard } from "./notices";
 import type { ChatRefContext } from "./RenderedMarkdown";
@@ -206,8 +212,9 @@ export function AiPanel(props: AiPanelProps) {
           )}
           <ModelProblem
             model={model}
+            providerWithKey={findProviderWithKey(settings)}
             onOpenSettings={onOpenSettings}
-            onSwitchToLocal={() => setSettings(withLocalProvider)}
+            onSwitch={(provider) => setSettings((current) => withProvider(current, provider))}
           />
           {statuses.has(OUTSIDE) && <StatusText>{statuses.get(OUTSIDE) ?? ""}</StatusText>}
           {messages.length > 0 && (

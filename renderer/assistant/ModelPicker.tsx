@@ -1,13 +1,13 @@
 import { type RefObject, useRef, useState } from "react";
+import { describeProvider } from "../../shared/ai/providers";
 import type { LlamaModelsState } from "../../shared/llama";
 import type { AppSettings } from "../../shared/settings";
 import { returnFocus, useDismiss } from "../scripture/useDismiss";
 import {
   buildPickerOptions,
   type ChosenModel,
-  hasAnyRemote,
+  findProviderWithKey,
   type ModelPickerOption,
-  nameProvider,
 } from "./models";
 
 interface ModelPickerProps
@@ -51,7 +51,7 @@ export function ModelPicker({ model, streaming, pick, ...popover }: ModelPickerP
 }
 
 function nameMissingModel({ provider, isRemote, problem }: ChosenModel): string {
-  if (isRemote) return nameProvider(provider);
+  if (isRemote) return describeProvider(provider).kind;
   return problem === "no engine" ? "Engine unavailable" : "No model installed";
 }
 
@@ -104,7 +104,7 @@ function ModelPickerPopover(props: ModelPickerPopoverProps) {
   });
   const options = buildPickerOptions(settings, localModels);
   const groups = new Set(options.map(({ groupLabel }) => groupLabel));
-  const hasRemote = hasAnyRemote(settings);
+  const hasRemote = findProviderWithKey(settings) !== undefined;
 
   return (
     <div ref={ref} className="ai-model-picker-pop">

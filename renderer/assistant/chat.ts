@@ -1,4 +1,5 @@
 import type { AiChatEvent, ChatMessage } from "../../shared/ai/chat";
+import { describeProvider } from "../../shared/ai/providers";
 import type { Api } from "../../shared/bridge-contract";
 import { basename } from "../../shared/paths";
 import type { OpenNote } from "../notes/open-note";
@@ -379,11 +380,8 @@ function listSpoken(messages: readonly ChatPanelMessage[]): ChatPanelMessage[] {
 }
 
 function explainMissingModel(provider: string): string {
-  const examples =
-    provider === "anthropic"
-      ? "Anthropic (e.g. `claude-sonnet-4-6`)."
-      : "OpenAI-compatible (e.g. `gpt-4o-mini` for OpenAI direct, `anthropic/claude-sonnet-4-6` for OpenRouter).";
-  return `No default model selected. Open Settings → AI and pick one for ${examples}`;
+  const { kind, modelExamples } = describeProvider(provider);
+  return `No default model selected. Open Settings → AI and pick one for ${kind} (e.g. ${modelExamples}).`;
 }
 
 function logFailure(error: unknown): void {

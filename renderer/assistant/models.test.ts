@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { LlamaModelsState } from "../../shared/llama";
 import { type AiSettings, type AppSettings, defaultSettings } from "../../shared/settings";
 import { inferRemoteContextWindow } from "./context-windows";
-import { buildPickerOptions, readChosenModel } from "./models";
+import { buildPickerOptions, findProviderWithKey, readChosenModel, withProvider } from "./models";
 
 test.each([
   ["gpt-4", 8192],
@@ -72,4 +72,21 @@ test("knows what answers, and why nobody does", () => {
   expect(problemOf(settingsWith({ defaultProvider: "openai", providers: {} }), false)).toBe(
     "no key",
   );
+});
+
+test("a provider that has a key can answer at once, with its usual model unless another is set", () => {
+  const providers = { anthropic: { enabled: true, credentials } };
+  const settings = settingsWith({ defaultProvider: "llama", providers });
+  expect(findProviderWithKey(settings)).toBe("anthropic");
+  const switched = withProvider(settings, "anthropic");
+  expect(readChosenModel(switched, { isAvailable: false, models: null })).toMatchObject({
+    model: "claude-sonnet-4-6",
+    problem: null,
+  });
+  const own = { anthropic: { ...providers.anthropic, defaultModel: "claude-next" } };
+  const other = withProvider(
+    settingsWith({ defaultProvider: "llama", providers: own }),
+    "anthropic",
+  );
+  expect(other.ai).toEqual({ defaultProvider: "anthropic", providers: own });
 });

@@ -1,3 +1,8 @@
+import {
+  describeProvider,
+  REMOTE_PROVIDER_IDS,
+  type RemoteProviderId,
+} from "../../shared/ai/providers";
 import type { LlamaModelsState } from "../../shared/llama";
 import { isCustomLlamaModelId, LLAMA_MODELS } from "../../shared/local-models";
 import type { AppSettings } from "../../shared/settings";
@@ -69,24 +74,6 @@ export interface ModelPickerOption {
   active: boolean;
 }
 
-/** Offered for each provider beside the model that the person has set. */
-const CURATED_REMOTE_MODELS: Record<string, Record<string, string>> = {
-  anthropic: {
-    "claude-opus-4-7": "Claude Opus 4.7",
-    "claude-opus-4-6": "Claude Opus 4.6",
-    "claude-sonnet-4-6": "Claude Sonnet 4.6",
-    "claude-haiku-4-5": "Claude Haiku 4.5",
-  },
-  openai: { "gpt-4o-mini": "GPT-4o mini", "gpt-4o": "GPT-4o", "o1-mini": "o1-mini", o1: "o1" },
-  "openai-compat": {},
-};
-
-const REMOTE_GROUPS = {
-  anthropic: "Anthropic",
-  openai: "OpenAI",
-  "openai-compat": "OpenAI-compatible",
-};
-
 /** Every model that can answer: the installed ones, then those of providers that have a key. */
 export function buildPickerOptions(
   settings: AppSettings,
@@ -105,19 +92,19 @@ export function buildPickerOptions(
       active: defaultProvider === "llama" && id === localModels?.active,
     }),
   );
-  const remote = Object.entries(REMOTE_GROUPS).flatMap(([provider, groupLabel]) => {
+  const remote = REMOTE_PROVIDER_IDS.flatMap((provider) => {
     const entry = providers[provider];
     if (!entry || entry.credentials.length === 0) return [];
-    const curated = CURATED_REMOTE_MODELS[provider] ?? {};
+    const { name, models } = describeProvider(provider);
     const configured = entry.defaultModel?.trim() ? [entry.defaultModel] : [];
     return Array.from(
-      new Set([...configured, ...Object.keys(curated)]),
+      new Set([...configured, ...models.map(({ id }) => id)]),
       (modelId): ModelPickerOption => ({
         kind: "remote",
         provider,
         modelId,
-        label: curated[modelId] ?? modelId,
-        groupLabel,
+        label: models.find(({ id }) => id === modelId)?.label ?? modelId,
+        groupLabel: name,
         active: defaultProvider === provider && activeModel === modelId,
       }),
     );
@@ -125,17 +112,23 @@ export function buildPickerOptions(
   return [...local, ...remote];
 }
 
-/** Whether there is a key of any remote provider. */
-export function hasAnyRemote({ ai }: AppSettings): boolean {
-  return Object.keys(REMOTE_GROUPS).some((provider) => ai.providers[provider]?.credentials.length);
+/** The first remote provider that has a key, if there is one. */
+export function findProviderWithKey({ ai }: AppSettings): RemoteProviderId | undefined {
+  return REMOTE_PROVIDER_IDS.find((id) => ai.providers[id]?.credentials.length);
 }
 
-export function withLocalProvider(settings: AppSettings): AppSettings {
-  return { ...settings, ai: { ...settings.ai, defaultProvider: "llama" } };
+/** Lets a provider answer, with its usual model while the person has set none. */
+export function withProvider(settings: AppSettings, id: RemoteProviderId | "llama"): AppSettings {
+  const { ai } = settings;
+  if (id !== "llama" && !ai.defaultModel?.trim() && !ai.providers[id]?.defaultModel?.trim()) {
+    const { models, usualModel } = describeProvider(id);
+    if (models.length > 0) return withRemoteModel(settings, id, usualModel); // else the endpoint decides
+  }
+  return { ...settings, ai: { ...ai, defaultProvider: id } };
 }
 
 export function withLocalModel(settings: AppSettings, id: string): AppSettings {
-  return { ...withLocalProvider(settings), llamaActiveModel: id };
+  return { ...withProvider(settings, "llama"), llamaActiveModel: id };
 }
 
 export function withRemoteModel(
@@ -147,11 +140,6 @@ export function withRemoteModel(
   const entry = ai.providers[provider] ?? { enabled: true, credentials: [] };
   const providers = { ...ai.providers, [provider]: { ...entry, defaultModel } };
   return { ...settings, ai: { ...ai, defaultProvider: provider, providers } };
-}
-
-/** What a remote provider is called where no model of it is chosen. */
-export function nameProvider(provider: string): string {
-  return provider === "anthropic" ? "Anthropic" : "OpenAI-compatible";
 }
 
 function findLocalModel(id: string | null | undefined, state: LlamaModelsState | null) {

@@ -1,4 +1,5 @@
-import { type ChosenModel, nameProvider } from "./models";
+import { describeProvider, type RemoteProviderId } from "../../shared/ai/providers";
+import type { ChosenModel } from "./models";
 
 /** What the panel says while there is no conversation. */
 export function EmptyState({ hasContext }: { hasContext: boolean }) {
@@ -76,13 +77,25 @@ function StatusState({ display, body, action, secondaryAction }: StatusStateProp
 
 interface ModelProblemProps {
   model: ChosenModel;
+  /** One that could answer instead of the offline AI. */
+  providerWithKey: RemoteProviderId | undefined;
   onOpenSettings: (() => void) | undefined;
-  onSwitchToLocal: () => void;
+  onSwitch: (provider: RemoteProviderId | "llama") => void;
 }
 
 /** Says why no model can answer, if so. */
-export function ModelProblem({ model, onOpenSettings, onSwitchToLocal }: ModelProblemProps) {
+export function ModelProblem(props: ModelProblemProps) {
+  const { model, providerWithKey, onOpenSettings, onSwitch } = props;
   const openSettings = onOpenSettings && { label: "Open Settings", onClick: onOpenSettings };
+  const ways = providerWithKey
+    ? {
+        action: {
+          label: `Switch to ${describeProvider(providerWithKey).name}`,
+          onClick: () => onSwitch(providerWithKey),
+        },
+        secondaryAction: openSettings,
+      }
+    : { action: openSettings };
   switch (model.problem) {
     case null:
       return null;
@@ -91,7 +104,7 @@ export function ModelProblem({ model, onOpenSettings, onSwitchToLocal }: ModelPr
         <StatusState
           display="Offline."
           body="The local AI engine isn't bundled in this build yet. The chat sleeps until it lands. Store a provider's key in Settings → AI, or build the engine once with “npm run engines”."
-          action={openSettings}
+          {...ways}
         />
       );
     case "no model":
@@ -99,15 +112,15 @@ export function ModelProblem({ model, onOpenSettings, onSwitchToLocal }: ModelPr
         <StatusState
           display="Awaiting a model."
           body="Install one from Settings → AI to begin. Models run entirely on this machine — nothing leaves your computer."
-          action={openSettings}
+          {...ways}
         />
       );
     case "no key":
       return (
         <StatusState
           display="No API key."
-          body={`The current chat default is ${nameProvider(model.provider)}, but no key is saved for it. Switch to the offline model to keep chatting, or add a key in Settings → AI.`}
-          action={{ label: "Switch to Local (offline)", onClick: onSwitchToLocal }}
+          body={`The current chat default is ${describeProvider(model.provider).kind}, but no key is saved for it. Switch to the offline model to keep chatting, or add a key in Settings → AI.`}
+          action={{ label: "Switch to Local (offline)", onClick: () => onSwitch("llama") }}
           secondaryAction={openSettings}
         />
       );

@@ -1,18 +1,11 @@
 import { useEffect, useId, useState } from "react";
 import type { ProviderModelInfo } from "../../shared/ai/keys";
+import { describeProvider, type RemoteProviderId } from "../../shared/ai/providers";
 import { api } from "../api";
 import { flushSettings } from "../stores/settings";
 import { Row, TextInput } from "./controls";
-import { type RemoteProviderId, suggestModels } from "./providers";
+import { suggestModels } from "./providers";
 import styles from "./RemoteProviders.module.css";
-
-const DESCRIPTIONS: Record<RemoteProviderId, string> = {
-  anthropic:
-    "Which Claude model to chat against by default. Opus is most capable; Haiku is fastest and cheapest.",
-  openai:
-    "Which OpenAI model to chat against by default. Pick from the list below or type your own.",
-  "openai-compat": "The model id sent in chat requests. Pick from the list below or type your own.",
-};
 
 interface DefaultModelFieldProps {
   provider: RemoteProviderId;
@@ -36,14 +29,15 @@ export function DefaultModelField(props: DefaultModelFieldProps) {
     reported.length > 0
       ? reported.map(({ id, contextWindow }) => ({ id, detail: describeContext(contextWindow) }))
       : suggested.map(({ value, label }) => ({ id: value, detail: label }));
-  const usual = provider === "anthropic" ? "claude-sonnet-4-6" : "gpt-4o-mini";
+  const { usualModel, advice } = describeProvider(provider);
+  const hasUsual = suggested.some(({ value }) => value === usualModel);
 
   return (
     <>
-      <Row label="Default model" description={DESCRIPTIONS[provider]}>
+      <Row label="Default model" description={advice}>
         <TextInput
           value={value}
-          placeholder={provider === "anthropic" ? usual : (suggested[0]?.value ?? usual)}
+          placeholder={hasUsual ? usualModel : (suggested[0]?.value ?? usualModel)}
           ariaLabel="Default model"
           width={300}
           mono

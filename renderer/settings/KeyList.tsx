@@ -1,20 +1,13 @@
 import { type FormEvent, useState } from "react";
 import { AI_HOSTS } from "../../shared/ai/hosts";
+import { describeProvider, type RemoteProviderId } from "../../shared/ai/providers";
 import type { CredentialRef } from "../../shared/settings";
 import { api } from "../api";
 import { changeSettings, currentSettings, flushSettings, reloadSettings } from "../stores/settings";
 import { errorText } from "../ui/error-text";
 import { pushToast } from "../ui/toasts";
-import { REMOTE_PROVIDER_LABELS, type RemoteProviderId } from "./providers";
 import styles from "./RemoteProviders.module.css";
 import { relativeAge } from "./relative-age";
-
-/** How the keys of a provider usually begin. */
-const KEY_BEGINNINGS: Record<RemoteProviderId, string> = {
-  anthropic: "sk-ant-…",
-  openai: "sk-… or sk-proj-…",
-  "openai-compat": "sk-…",
-};
 
 interface KeyListProps {
   provider: RemoteProviderId;
@@ -37,8 +30,8 @@ export function KeyList({ provider, keys, hasKeychain, onChange }: KeyListProps)
       ...current,
       ai: { ...current.ai, defaultProvider: "llama" },
     }));
-    const label = REMOTE_PROVIDER_LABELS[provider];
-    const message = `Switched to Local (offline) — no more keys for ${label}. The AI panel will use the bundled offline model until you add a new key.`;
+    const { title } = describeProvider(provider);
+    const message = `Switched to Local (offline) — no more keys for ${title}. The AI panel will use the bundled offline model until you add a new key.`;
     pushToast({ kind: "info", message });
   }
 
@@ -164,7 +157,7 @@ function AddKeyForm({ provider, isDisabled, onAdded }: AddKeyFormProps) {
         autoComplete="new-password"
         spellCheck={false}
         aria-label="API key"
-        placeholder={`Paste API key (${KEY_BEGINNINGS[provider]})`}
+        placeholder={`Paste API key (${describeProvider(provider).keyBeginning})`}
         value={secret}
         onChange={(event) => setSecret(event.target.value)}
       />

@@ -1,4 +1,9 @@
 import { useCallback, useEffect, useId, useState } from "react";
+import {
+  describeProvider,
+  REMOTE_PROVIDER_IDS,
+  type RemoteProviderId,
+} from "../../shared/ai/providers";
 import type { CredentialRef, ProviderSettings } from "../../shared/settings";
 import { api } from "../api";
 import { changeSettings, usePartOfSettings } from "../stores/settings";
@@ -6,19 +11,12 @@ import { inSystemWords } from "../ui/platform";
 import { Notice, Row, SectionHeading, Select, TextInput } from "./controls";
 import { DefaultModelField } from "./DefaultModelField";
 import { KeyList } from "./KeyList";
-import {
-  isSentInTheOpen,
-  REMOTE_PROVIDER_LABELS,
-  type RemoteProviderId,
-  SUGGESTED_BASE_URLS,
-} from "./providers";
+import { isSentInTheOpen, SUGGESTED_BASE_URLS } from "./providers";
 import styles from "./RemoteProviders.module.css";
-
-const PROVIDER_IDS = Object.keys(REMOTE_PROVIDER_LABELS) as RemoteProviderId[];
 
 const ENGINES = [
   { value: "llama", label: "Local (offline)" },
-  ...PROVIDER_IDS.map((value) => ({ value, label: REMOTE_PROVIDER_LABELS[value] })),
+  ...REMOTE_PROVIDER_IDS.map((value) => ({ value, label: describeProvider(value).title })),
 ];
 
 /** Which engine answers, and the keys and models of those that are reached over the network. */
@@ -52,7 +50,7 @@ export function RemoteProvidersSection() {
           }
         />
       </Row>
-      {PROVIDER_IDS.map((id) => (
+      {REMOTE_PROVIDER_IDS.map((id) => (
         <RemoteProviderCard key={id} provider={id} hasKeychain={hasKeychain === true} />
       ))}
     </section>
@@ -74,6 +72,7 @@ interface RemoteProviderCardProps {
 }
 
 function RemoteProviderCard({ provider, hasKeychain }: RemoteProviderCardProps) {
+  const { title } = describeProvider(provider);
   const { baseUrl, defaultModel = "" } = usePartOfSettings(
     ({ settings }) => settings.ai.providers[provider] ?? NOTHING_STORED,
   );
@@ -87,8 +86,8 @@ function RemoteProviderCard({ provider, hasKeychain }: RemoteProviderCardProps) 
   const [finishedUrl, setFinishedUrl] = useState(baseUrl);
 
   return (
-    <section className={styles.card} aria-label={REMOTE_PROVIDER_LABELS[provider]}>
-      <h3 className={styles.provider}>{REMOTE_PROVIDER_LABELS[provider]}</h3>
+    <section className={styles.card} aria-label={title}>
+      <h3 className={styles.provider}>{title}</h3>
       {provider === "openai-compat" && (
         <EndpointField value={baseUrl ?? ""} onFinish={setFinishedUrl} />
       )}

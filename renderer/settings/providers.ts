@@ -1,13 +1,5 @@
 import { AI_HOSTS } from "../../shared/ai/hosts";
-
-/** The services that answer chats from elsewhere, each with keys of its own. */
-export type RemoteProviderId = "anthropic" | "openai" | "openai-compat";
-
-export const REMOTE_PROVIDER_LABELS: Record<RemoteProviderId, string> = {
-  anthropic: "Anthropic",
-  openai: "OpenAI",
-  "openai-compat": "OpenAI-compatible (advanced)",
-};
+import { describeProvider, type RemoteProviderId } from "../../shared/ai/providers";
 
 /** Something to choose, and what it is called. */
 export interface Suggestion {
@@ -27,20 +19,6 @@ export const SUGGESTED_BASE_URLS: readonly Suggestion[] = [
   endpoint(AI_HOSTS.huggingFace, "/v1", "Hugging Face Inference Providers"),
   endpoint(AI_HOSTS.fireworks, "/inference/v1", "Fireworks"),
 ];
-
-const ANTHROPIC_MODELS = models({
-  "claude-opus-4-7": "Claude Opus 4.7 (most capable)",
-  "claude-opus-4-6": "Claude Opus 4.6",
-  "claude-sonnet-4-6": "Claude Sonnet 4.6 (balanced)",
-  "claude-haiku-4-5": "Claude Haiku 4.5 (fast + cheap)",
-});
-
-const OPENAI_MODELS = models({
-  "gpt-4o-mini": "GPT-4o mini (cheap + fast)",
-  "gpt-4o": "GPT-4o",
-  "o1-mini": "o1-mini (reasoning, fast)",
-  o1: "o1 (reasoning, slower)",
-});
 
 /** By how an address on the host begins, without its scheme. */
 const COMPATIBLE_MODELS: readonly { host: RegExp; models: readonly Suggestion[] }[] = [
@@ -111,8 +89,11 @@ const COMPATIBLE_MODELS: readonly { host: RegExp; models: readonly Suggestion[] 
 
 /** Models to choose from while the provider hasn't told its own. */
 export function suggestModels(provider: RemoteProviderId, baseUrl = ""): readonly Suggestion[] {
-  if (provider === "anthropic") return ANTHROPIC_MODELS;
-  return provider === "openai" ? OPENAI_MODELS : getOpenAiCompatSuggestions(baseUrl);
+  if (provider === "openai-compat") return getOpenAiCompatSuggestions(baseUrl);
+  return describeProvider(provider).models.map(({ id, label, remark }) => ({
+    value: id,
+    label: remark ? `${label} (${remark})` : label,
+  }));
 }
 
 /** Those of the service that the address belongs to; none for one that isn't known. */

@@ -10,7 +10,7 @@ export type AgentMode =
 
 export interface ChatRequest {
   conversationId: string;
-  /** "llama", "openai", "openai-compat" or "anthropic". */
+  /** "llama", or an id of `providers.ts`. */
   provider: string;
   /** For the trace only: the provider takes its model from the settings. */
   model?: string;

@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
+import { REMOTE_PROVIDER_IDS } from "../../../shared/ai/providers";
 import { ProviderRegistry, providerRegistry } from "../turn";
 import { registerProviders } from "./all";
 import { anthropicAdapter } from "./anthropic";
 
-test("knows the four providers, each once", () => {
+test("knows the offline AI and each provider that the window offers, once", () => {
   registerProviders();
   const ids = providerRegistry.list().map(({ id }) => id);
-  expect(ids).toEqual(["llama", "openai", "openai-compat", "anthropic"]);
+  expect(ids.sort()).toEqual(["llama", ...REMOTE_PROVIDER_IDS].sort());
   expect(registerProviders).toThrow("provider already registered: llama");
 });
 
