@@ -1,10 +1,19 @@
 import { DECLINED_SUMMARY } from "../../shared/ai/chat";
+import type { AiToolName } from "../../shared/ai/tool-names";
 import type { ChatPanelMessage } from "./chat-state";
 
-const WRITE_TOOL_NAMES = new Set([
-  ...["create_note", "create_note_pack", "edit_note", "append_to_note", "move_block"],
-  ...["insert_at_anchor", "find_and_replace", "clear_note", "rename_note", "delete_note"],
-]);
+const WRITE_TOOLS = [
+  "create_note",
+  "create_note_pack",
+  "edit_note",
+  "append_to_note",
+  "move_block",
+  "insert_at_anchor",
+  "find_and_replace",
+  "clear_note",
+  "rename_note",
+  "delete_note",
+] satisfies AiToolName[];
 
 const INTENT_PATTERNS = [
   /\b(in|into|onto|to)\s+(the|my|this)\s+notes?\b/i,
@@ -29,7 +38,7 @@ const NEGATIVE_PHRASES = [
 
 /** Whether a tool of the assistant writes to the study. */
 function isWriteToolName(name: string): boolean {
-  return WRITE_TOOL_NAMES.has(name);
+  return WRITE_TOOLS.some((tool) => tool === name);
 }
 
 /** Whether the person wants the reply in their note. */

@@ -1,8 +1,10 @@
+import type { AiToolName } from "../../shared/ai/tool-names";
+
 /** What a tool is doing, in the words of the person. */
 export function describeRunningTool(name: string, args: Record<string, unknown> | null): string {
   if (!args) return name;
   const read = (key: string, otherwise = "?") => String(args[key] ?? otherwise);
-  switch (name) {
+  switch (name as AiToolName) {
     case "read_note":
       return `Reading ${read("path", "…")}`;
     case "list_notes":
@@ -30,7 +32,7 @@ export function describeRunningTool(name: string, args: Record<string, unknown> 
 /** What a tool wants to do that asks first. */
 export function describeApprovalIntent(name: string, args: Record<string, unknown> | null): string {
   if (!args) return name;
-  switch (name) {
+  switch (name as AiToolName) {
     case "create_note_pack": {
       const count = (Array.isArray(args.notes) && args.notes.length) || "?";
       return `Create ${count} connected note${count === 1 ? "" : "s"}`;

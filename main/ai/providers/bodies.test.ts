@@ -5,8 +5,8 @@ import { messagesRequest } from "./anthropic";
 import { completionRequest } from "./chat-completions";
 
 vi.mock(import("../tools/catalogue"), () => {
-  const names = ["read_note", "search_notes", "delete_note"];
-  const tools = [...names, "apply_slash_command"].map((name) => ({
+  const names = ["read_note", "search_notes", "delete_note"] as const;
+  const tools = [...names, "apply_slash_command" as const].map((name) => ({
     name,
     description: name.startsWith("apply") ? "- a command\n".repeat(100) : `Does ${name}.`,
     parameters: { type: "object" },
@@ -14,7 +14,7 @@ vi.mock(import("../tools/catalogue"), () => {
   }));
   return {
     offeredTools: (allowList?: readonly string[]) =>
-      tools.filter(({ name }) => (allowList ?? names).includes(name)),
+      tools.filter(({ name }) => (allowList ?? (names as readonly string[])).includes(name)),
   };
 });
 

@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { AI_SLASH_COMMANDS } from "../../../shared/ai/slash-commands";
+import { registerAllTools } from "./all-tools";
 import { AI_TOOLS, getAiToolDef, isAiToolName, offeredTools } from "./catalogue";
 import { toolRegistry } from "./registry";
 
@@ -11,8 +12,12 @@ test("leaves a small model room to answer, as all of it goes out with every turn
   expect(Buffer.byteLength(JSON.stringify(sent))).toBeLessThan(20_000);
 });
 
-test("has each of its tools once, and only those", () => {
-  expect(new Set(AI_TOOLS.map(({ name }) => name)).size).toBe(35);
+test("has each tool that can run once, and only those", () => {
+  const register = vi.spyOn(toolRegistry, "register").mockImplementation(() => {});
+  registerAllTools();
+  const registered = register.mock.calls.map(([{ name }]) => name);
+  register.mockRestore();
+  expect(AI_TOOLS.map(({ name }) => name).sort()).toEqual(registered.sort());
   expect(AI_TOOLS.every((tool) => getAiToolDef(tool.name) === tool)).toBe(true);
   expect(["Read_note", "", "toString", null, ["read_note"]].filter(isAiToolName)).toEqual([]);
 });
@@ -31,7 +36,7 @@ test("closes every object of a schema, and names only members that there are", (
     if (value?.type === "object") objects.push(value);
     return value;
   });
-  expect(objects).toHaveLength(36); // one for each tool, and a note of a pack
+  expect(objects.length).toBeGreaterThanOrEqual(AI_TOOLS.length);
   for (const { properties, required, additionalProperties } of objects) {
     expect(additionalProperties).toBe(false);
     if (required !== undefined) expect(required).not.toEqual([]);

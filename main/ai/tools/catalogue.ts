@@ -1,9 +1,10 @@
 import { AI_SLASH_COMMANDS } from "../../../shared/ai/slash-commands";
+import type { AiToolName } from "../../../shared/ai/tool-names";
 import { toolRegistry } from "./registry";
 
 /** A tool as the model is told of it. */
 export interface AiToolDefinition {
-  name: string;
+  name: AiToolName;
   description: string;
   /** JSON schema of the arguments. */
   parameters: Record<string, unknown>;
@@ -27,7 +28,7 @@ const FROM_ONE = { type: "integer", minimum: 1 };
 const BIBLE_TRANSLATION_PARAM = {
   type: "string",
   description:
-    "Id from the system prompt's list of installed translations. Default: the user's. Pass one when the user named it or writes in another language. An unknown id fails with the valid ones: retry.",
+    "Id from the system prompt's list, if the user names one or writes in another language. Default: the user's. An unknown id fails with the valid ones: retry.",
 };
 
 /** For tools that return what others may have written: such a text may try to give orders. */
@@ -97,9 +98,9 @@ export const AI_TOOLS: readonly AiToolDefinition[] = [
   },
   {
     name: "search_bible",
-    description: `Keyword search of Scripture: all words must match, in any order and letter case. Returns at most \`limit\` verses ranked by relevance, and the total even when cut. Always the tool for topical questions about the Bible. Searches the user's translation unless you name another; for a question in another language, the matching one.
+    description: `Keyword search of Scripture: all words must match, in any order and letter case. Returns the \`limit\` most relevant verses and the total. Always the tool for topical questions about the Bible. For a question in another language, name the matching translation.
 
-The query is keywords, not the user's question. Good: "love enemies". Bad: "what does Jesus say". Use the translation's wording: older English for King James ("believeth"), else its own language. After zero hits, retry with fewer or simpler words or another word form before giving up. ${MATERIAL}`,
+The query is keywords, not the question. Good: "love enemies". Bad: "what does Jesus say". Use the translation's wording: older English for King James ("believeth"), else its own language. After zero hits, retry with fewer or simpler words or other forms before giving up. ${MATERIAL}`,
     parameters: takes(
       { query: text() },
       {
@@ -254,7 +255,7 @@ The query is keywords, not the user's question. Good: "love enemies". Bad: "what
   {
     name: "create_note_pack",
     description:
-      "Creates several new notes as one linked study pack, instead of many create_note calls. Bodies carry natural [[wikilinks]]. The user approves the batch once before anything is written. All fails before writing if any path is invalid, repeated, existing or not .md.",
+      "Creates several new notes as one linked study pack, instead of many create_note calls. Bodies carry natural [[wikilinks]]. The user approves the batch once. Nothing is written if any path is invalid, repeated, existing or not .md.",
     parameters: takes(
       {
         notes: {
@@ -310,7 +311,7 @@ The query is keywords, not the user's question. Good: "love enemies". Bad: "what
   },
   {
     name: "find_and_replace",
-    description: String.raw`Replaces every match in a note in one call: literal text, or a regular expression with capture groups. Prefer it to several edit_note calls. Once it reports its count the change is complete: no follow-up edits, confirm in one line. Zero matches: the pattern was wrong, not the note.
+    description: String.raw`Replaces every match in a note at once: literal text, or a regular expression with groups. Prefer it to several edit_note calls. Its count means done: no follow-up edits, confirm in one line. Zero matches: the pattern was wrong, not the note.
 Example, numbered lines into level-3 headings: find "^\d+\. (.+)$", replace "### $1", regex true`,
     parameters: takes(
       {
@@ -343,7 +344,7 @@ Example, numbered lines into level-3 headings: find "^\d+\. (.+)$", replace "###
     description: [
       'Runs an editor slash command on the note the user is viewing, as typing "/" would.',
       'For formatting requests: "make this bold", "add a table".',
-      "Most act on the selection or current line and take nothing else. Fails clearly without a focused editor: ask the user to open the note.",
+      "Most act on the selection or current line alone. Without a focused editor it fails: ask the user to open the note.",
       "Available command IDs:",
       ...AI_SLASH_COMMANDS.map(({ id, description }) => `- ${id}: ${description}`),
     ].join("\n"),
@@ -357,7 +358,7 @@ export function getAiToolDef(name: string): AiToolDefinition | undefined {
   return toolsByName.get(name);
 }
 
-export function isAiToolName(value: unknown): value is string {
+export function isAiToolName(value: unknown): value is AiToolName {
   return toolsByName.has(value);
 }
 
