@@ -145,6 +145,12 @@ const chatCompletions: Protocol = {
     if (/(^|\/)gpt-5/.test(model) && "max_tokens" in rest) {
       return "Unsupported parameter: 'max_tokens' is not supported with this model.";
     }
+    if (/(^|\/)gpt-5\.6/.test(model) && tools && rest.reasoning_effort !== "none") {
+      return `Function tools with reasoning_effort are not supported for ${model}. Please set reasoning_effort to 'none'.`;
+    }
+    if (/(^|\/)mistral/.test(model) && rest.stream_options) {
+      return "body.stream_options: Extra inputs are not permitted";
+    }
     let open: string[] = [];
     for (const message of history) {
       if (message.role === "tool") {

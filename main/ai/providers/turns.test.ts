@@ -184,18 +184,17 @@ test.each<[string, object, string]>([
   await expect(ask()).rejects.toThrow(message);
 });
 
-test("what a provider doesn't take is left out, or set as it wants it", async () => {
-  const refused = ["stream_options: Extra inputs", "Set reasoning_effort to 'none' for tools"];
-  const { ask, questions } = await startProvider("openai-compat", () => {
-    const message = refused.shift();
-    return message === undefined ? [{ say: "Here" }] : { status: 422, message };
-  });
+test.each<[string, (body: ProviderQuestion["body"]) => object]>([
+  ["mistral-large-latest", ({ stream_options, ...body }) => body],
+  ["gpt-5.6", (body) => ({ ...body, reasoning_effort: "none" })],
+])("%s refuses the first question as it is, and no later one", async (model, change) => {
+  const { ask, questions } = await startProvider("openai-compat", () => [{ say: "Here" }]);
+  await updateSettings(({ ai }) => void Object.assign(ai, { defaultModel: model }));
   expect((await ask()).text).toBe("Here");
-  await ask(); // which remembers
-  const { stream_options, ...body } = questions[0]?.body ?? {};
-  expect(stream_options).toBeDefined();
-  const accepted = { ...body, reasoning_effort: "none" };
-  expect(questions.map(({ body }) => body).slice(1)).toEqual([body, accepted, accepted]);
+  await ask();
+  const [first, ...later] = questions.map(({ body }) => body);
+  expect(later).toEqual([change(first), change(first)]);
+  expect(later).not.toContainEqual(first);
 });
 
 test("the local server's own way to report a failure is heard", async () => {
