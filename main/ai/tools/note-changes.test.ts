@@ -486,6 +486,6 @@ test("goes on with a pack when one of its notes can't be written", async () => {
   const notes = [note("One.md"), note("One.md/Two.md"), note("Three.md")];
   const { ok, result, summary } = await call("create_note_pack", pack(notes, "One.md"));
   expect(ok).toBe(false);
-  expect(result).toMatch(/^Created 2 of 3 notes\. Failed 1: One\.md\/Two\.md: E\w+: /);
+  expect(result).toMatch(/^Created 2 of 3 notes\. Failed 1: One\.md\/Two\.md: “One\.md” is a file/);
   expect(summary).toBe("Created 2/3 notes (1 failed)");
 });
