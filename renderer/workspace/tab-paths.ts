@@ -1,13 +1,13 @@
 import type { VerseRef } from "../../shared/bible/records";
 import { asMeant } from "../../shared/bible/references";
-import { isCanvasName } from "../../shared/paths";
+import { basename, isCanvasName, noteName } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 
 /**
  * What a tab shows is named by one text: a file's absolute path, or one of these schemes for a view
  * that is no file. Saved layouts hold these texts, so they must stay readable.
  */
-export const BIBLE_PROTOCOL = "bible://";
+const BIBLE_PROTOCOL = "bible://";
 const GRAPH_PROTOCOL = "graph://";
 const BIBLE_SEARCH_GRAPH_PROTOCOL = "bible-search-graph://";
 const LIBRARY_SEARCH_GRAPH_PROTOCOL = "library-search-graph://";
@@ -24,6 +24,25 @@ export const LIBRARY_SEARCH_GRAPH_TAB_PATH = `${LIBRARY_SEARCH_GRAPH_PROTOCOL}li
 export const HEATMAP_TAB_PATH = `${HEATMAP_PROTOCOL}canon`;
 export const MAPS_TAB_PATH = `${MAPS_PROTOCOL}world`;
 
+type Scheme = keyof typeof SCHEMES;
+
+/** What the tabs of each scheme are called. With `null` a path is called like a file. */
+const SCHEMES = {
+  [BIBLE_PROTOCOL]: nameBibleTab,
+  [GRAPH_PROTOCOL]: (path) => (path === GRAPH_TAB_PATH ? "Graph" : null),
+  [BIBLE_SEARCH_GRAPH_PROTOCOL]: () => "Search Graph",
+  [LIBRARY_SEARCH_GRAPH_PROTOCOL]: () => "Library Search Graph",
+  [HEATMAP_PROTOCOL]: (path) => (path === HEATMAP_TAB_PATH ? "Canon Heatmap" : null),
+  [MAPS_PROTOCOL]: () => "Atlas",
+  [PLAN_PROTOCOL]: () => "Reading Plan",
+  [DECK_PROTOCOL]: (path) => withMark("◪", parseDeckPath(path)?.title) ?? "◪ Deck",
+  [TOPIC_PROTOCOL]: (path) => withMark("§", parseTopicPath(path)) ?? "Topic",
+  [FOLDER_PROTOCOL](path) {
+    const folder = parseFolderPath(path);
+    return withMark("▸", folder && basename(folder)) ?? "Folder";
+  },
+} satisfies Record<string, (path: TabPath) => string | null>;
+
 export const isBiblePath = hasScheme(BIBLE_PROTOCOL);
 export const isGraphPath = hasScheme(GRAPH_PROTOCOL);
 export const isBibleSearchGraphPath = hasScheme(BIBLE_SEARCH_GRAPH_PROTOCOL);
@@ -32,30 +51,22 @@ export const isHeatmapPath = hasScheme(HEATMAP_PROTOCOL);
 export const isMapsPath = hasScheme(MAPS_PROTOCOL);
 export const isPlanPath = hasScheme(PLAN_PROTOCOL);
 export const isDeckPath = hasScheme(DECK_PROTOCOL);
-export const isTopicPath = hasScheme(TOPIC_PROTOCOL);
+const isTopicPath = hasScheme(TOPIC_PROTOCOL);
 export const isFolderPath = hasScheme(FOLDER_PROTOCOL);
 
 export function isCanvasPath(path: unknown): boolean {
   return typeof path === "string" && isCanvasName(path);
 }
 
-const SPECIAL_TESTS = [
-  isBiblePath,
-  isGraphPath,
-  isBibleSearchGraphPath,
-  isLibrarySearchGraphPath,
-  isHeatmapPath,
-  isMapsPath,
-  isPlanPath,
-  isDeckPath,
-  isTopicPath,
-  isFolderPath,
-  isCanvasPath,
-];
-
 /** Whether the path is anything but a note. */
 export function isSpecialPath(path: unknown): boolean {
-  return SPECIAL_TESTS.some((isOfKind) => isOfKind(path));
+  return typeof path === "string" && (findScheme(path) !== undefined || isCanvasPath(path));
+}
+
+/** What a tab is called in its strip. */
+export function tabLabel(path: TabPath): string {
+  const scheme = findScheme(path);
+  return (scheme && SCHEMES[scheme](path)) ?? noteName(path);
 }
 
 export function bibleChapterToPath(book: string, chapter: number): TabPath {
@@ -133,8 +144,22 @@ export function parseFolderPath(path: unknown): string | null {
   return isFolderPath(path) ? decode(path.slice(FOLDER_PROTOCOL.length)) || null : null;
 }
 
-function hasScheme(prefix: string) {
-  return (path: unknown): path is string => typeof path === "string" && path.startsWith(prefix);
+function hasScheme(scheme: Scheme) {
+  return (path: unknown): path is string => typeof path === "string" && path.startsWith(scheme);
+}
+
+function findScheme(path: string): Scheme | undefined {
+  return (Object.keys(SCHEMES) as Scheme[]).find((scheme) => path.startsWith(scheme));
+}
+
+function nameBibleTab(path: TabPath): string | null {
+  const [book = "", chapter, verse, ...more] = segmentsOf(path);
+  if (chapter === undefined || more.length > 0) return null;
+  return `${decode(book) ?? book} ${chapter}${verse === undefined ? "" : `:${verse}`}`;
+}
+
+function withMark(mark: string, name: string | null | undefined): string | null {
+  return name ? `${mark} ${name}` : null;
 }
 
 function segmentsOf(path: unknown): string[] {

@@ -3,10 +3,10 @@ import { CSS } from "@dnd-kit/utilities";
 import type { MouseEvent, ReactNode } from "react";
 import type { TabPath } from "../../../shared/workspace";
 import { PinIcon } from "../../ui/icons";
+import { tabLabel } from "../tab-paths";
 import { tabDndId } from "./drop-target";
 import styles from "./SortableTab.module.css";
 import type { TabSize } from "./TabBar";
-import { tabLabel } from "./tab-label";
 import { useWorkspaceDnd } from "./WorkspaceDnd";
 
 interface SortableTabProps {

@@ -19,9 +19,9 @@ import {
   useRef,
 } from "react";
 import type { PaneNode, TabPath } from "../../../shared/workspace";
+import { tabLabel } from "../tab-paths";
 import { findDropTarget, parseDndId, planDrop } from "./drop-target";
 import { TabDragChip } from "./TabDragChip";
-import { tabLabel } from "./tab-label";
 import styles from "./WorkspaceDnd.module.css";
 
 /** The tab that is being dragged, if any. */
