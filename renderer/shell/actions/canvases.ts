@@ -4,10 +4,10 @@ import { basename, joinPath } from "../../../shared/paths";
 import type { AppSettings } from "../../../shared/settings";
 import type { CanvasHandle } from "../../canvas/canvas-handle";
 import type { Dialogs } from "../../dialogs/dialogs";
-import type { NoteViews } from "../../note-pane/note-views";
 import { Store } from "../../stores/store";
 import { errorText } from "../../ui/error-text";
 import { pushToast, tryWithToast } from "../../ui/toasts";
+import type { WantedFocus } from "../../workspace/panes/wanted-focus";
 import { isCanvasPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
@@ -21,14 +21,14 @@ interface CanvasesDeps {
   study: Pick<Study, "getState" | "refreshTree">;
   workspace: Pick<Workspace, "getState" | "focusedPath">;
   opening: Pick<Opening, "handleOpenFile" | "handleCloseTab">;
-  views: Pick<NoteViews, "requestTextFocus">;
+  wantedFocus: Pick<WantedFocus, "ask">;
   dialogs: Pick<Dialogs, "note" | "attachment">;
   loadSettings(): Promise<Pick<AppSettings, "newAttachmentLocation">>;
 }
 
 /** What makes canvases, gives them the window, and puts notes and pictures onto them. */
 export function createCanvases(deps: CanvasesDeps) {
-  const { backEnd, study, workspace, opening, views, dialogs } = deps;
+  const { backEnd, study, workspace, opening, wantedFocus, dialogs } = deps;
   /** Whether a focused canvas has the window for itself. */
   const focusMode = new Store(false);
   /** By the group that shows it. */
@@ -43,7 +43,7 @@ export function createCanvases(deps: CanvasesDeps) {
       await backEnd.writeFile(path, formatScene(EMPTY_SCENE));
       await study.refreshTree();
       if (study.getState().root?.path !== root) return;
-      views.requestTextFocus(path);
+      wantedFocus.ask(path);
       await opening.handleOpenFile(path);
     });
   }
@@ -93,7 +93,7 @@ export function createCanvases(deps: CanvasesDeps) {
     async handleOpenCanvasFocus(): Promise<void> {
       const path = workspace.focusedPath();
       // What was pressed goes with the window's frame, and the keyboard's focus with it.
-      if (path !== null && isCanvasPath(path)) views.requestTextFocus(path);
+      if (path !== null && isCanvasPath(path)) wantedFocus.ask(path);
       else await handleCreateCanvas();
       focusMode.setState(true);
     },

@@ -11,6 +11,7 @@ import type { DeckNote, SlideDeck } from "../../slides/deck";
 import type { Store } from "../../stores/store";
 import { pushToast } from "../../ui/toasts";
 import type { TabMove } from "../../workspace/moved-tabs";
+import type { WantedFocus } from "../../workspace/panes/wanted-focus";
 import { isSpecialPath, makeDeckPath, parseDeckPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import type { Opening } from "../actions/opening";
@@ -23,13 +24,15 @@ interface PresentingDeps {
   notes: Pick<OpenNotes, "find" | "flushSave">;
   fileOrder: Store<FileOrder>;
   opening: Pick<Opening, "handleOpenFile">;
-  views: Pick<NoteViews, "setMode" | "requestTextFocus">;
+  views: Pick<NoteViews, "setMode">;
+  wantedFocus: Pick<WantedFocus, "ask">;
   dialogs: Pick<Dialogs, "show" | "deckNotes">;
 }
 
 /** What turns notes into slides: the open one, some of them, or a topic. */
 export function createPresenting(deps: PresentingDeps) {
-  const { backEnd, workspace, studyNotes, notes, fileOrder, opening, views, dialogs } = deps;
+  const { backEnd, workspace, studyNotes, notes, fileOrder, opening, views, wantedFocus, dialogs } =
+    deps;
   /** By their ids, for as long as the window lives. */
   const decks = new Map<string, SlideDeck>();
 
@@ -45,7 +48,7 @@ export function createPresenting(deps: PresentingDeps) {
       pushToast({ kind: "info", message });
       return;
     }
-    views.requestTextFocus(path); // the keys lead through the slides, not back to the dock
+    wantedFocus.ask(path); // the keys lead through the slides, not back to the dock
     views.setMode("slides");
   }
 
@@ -61,7 +64,7 @@ export function createPresenting(deps: PresentingDeps) {
     const id = `d${Math.random().toString(36).slice(2, 10)}`;
     decks.set(id, { id, title, ...(subtitle && { subtitle }), notes: deckNotes });
     const path = makeDeckPath(id, title);
-    views.requestTextFocus(path);
+    wantedFocus.ask(path);
     await opening.handleOpenFile(path);
   }
 

@@ -8,6 +8,7 @@ import { Scripture } from "../../scripture/scripture";
 import { Store, useStore } from "../../stores/store";
 import { IconButton, SplitSquareHorizontalIcon } from "../../ui/icons";
 import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
+import { WantedFocus } from "../../workspace/panes/wanted-focus";
 import { GroupTabBar } from "../../workspace/tabs/GroupTabBar";
 import { WorkspaceDnd } from "../../workspace/tabs/WorkspaceDnd";
 import { findFirstGroup } from "../../workspace/tree";
@@ -86,10 +87,10 @@ function makeInputs(
 ): PaneInputs {
   const { dispatch } = workspace;
   const notes = new OpenNotes(makeDisk(texts), workspace);
-  const views = new NoteViews();
+  const wantedFocus = new WantedFocus();
   const inputs: PaneInputs = {
     workspace,
-    views,
+    wantedFocus,
     drawView: (pane) => drawView({ ...pane, inputs }),
     recorders: [],
     onFocusGroup: (groupId) => dispatch({ type: "FOCUS_GROUP", groupId }),
@@ -103,7 +104,7 @@ function makeInputs(
     loadFileContent: (path) => void notes.loadFileContent(path),
     note: {
       notes,
-      views,
+      views: new NoteViews(wantedFocus),
       saveProblemActions: createSaveProblemActions({ saveBytesDialog: async () => null }, notes),
       getStudyPath: () => "/",
       slashCommands: [],

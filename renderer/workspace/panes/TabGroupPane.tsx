@@ -50,7 +50,9 @@ export const TabGroupPane = memo(function TabGroupPane({
         </div>
       )}
       <div className={styles.view}>
-        <ShownTabContext value={{ path: group.activeTab, isFocused, views: actions.views }}>
+        <ShownTabContext
+          value={{ path: group.activeTab, isFocused, wantedFocus: actions.wantedFocus }}
+        >
           {actions.drawView({
             path: group.activeTab,
             groupId: group.id,
