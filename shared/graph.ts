@@ -37,10 +37,27 @@ export const LINK_DISTANCE_RANGE: SliderRange = { min: 40, max: 400, step: 10 };
 export const LINK_STRENGTH_RANGE: SliderRange = { min: 0, max: 1.5, step: 0.05 };
 export const CENTER_RANGE: SliderRange = { min: 0, max: 0.3, step: 0.01 };
 
-/** The colours that new groups take in turn. */
-export const GROUP_PRESET_COLORS: readonly number[] = [
+/** The colours that new groups take. */
+const GROUP_PRESET_COLORS: readonly number[] = [
   ...[0xf472b6, 0x60a5fa, 0x34d399, 0xa78bfa, 0x22d3ee, 0xfb7185, 0x4ade80, 0xe879f9],
 ];
+
+/** The first preset that no group has; when all are taken, they are gone through again. */
+export function nextGroupColor(groups: readonly GraphColorGroup[]): number {
+  const presets = GROUP_PRESET_COLORS;
+  const free = presets.find((preset) => groups.every(({ color }) => color !== preset));
+  return free ?? (presets[groups.length % presets.length] as number);
+}
+
+/** As the page and its canvases write colours: "#0a0a0a". Any number gives one. */
+export function hex6(color: number): string {
+  return `#${(color & 0xffffff).toString(16).padStart(6, "0")}`;
+}
+
+/** The colour that "#0a0a0a" names; `null` for any other text. */
+export function parseHex6(text: string): number | null {
+  return /^#[0-9a-f]{6}$/i.test(text) ? Number.parseInt(text.slice(1), 16) : null;
+}
 
 /** Everything the person can change about what the graph shows and how it is laid out. */
 export interface GraphControlSettings {

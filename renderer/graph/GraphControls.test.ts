@@ -49,7 +49,7 @@ test("folders and tags are chosen from lists, and counted with those of other st
 });
 
 test("a new group takes the next colour, and loses no letter of its query", async () => {
-  const { page, read } = await mountControls({ groups: [{ query: "a", color: 1 }] });
+  const { page, read } = await mountControls({ groups: [{ query: "a", color: 0xf472b6 }] });
   await page.getByRole("button", { name: "+ Add" }).click();
   await page.getByRole("textbox", { name: "Group query" }).nth(1).pressSequentially("tag:hope");
   await expect.poll(() => read().groups[1]).toEqual({ query: "tag:hope", color: 0x60a5fa });

@@ -10,15 +10,17 @@ import {
   CENTER_RANGE,
   DEFAULT_FORCE_SETTINGS,
   DEFAULT_NODE_SIZE_SCALE,
-  GROUP_PRESET_COLORS,
   type GraphColorGroup,
   type GraphControlSettings,
   type GraphForces,
+  hex6,
   LINK_DISTANCE_RANGE,
   LINK_STRENGTH_RANGE,
   MAX_DEPTH,
   MIN_DEPTH,
   NODE_SIZE_RANGE,
+  nextGroupColor,
+  parseHex6,
   REPEL_RANGE,
 } from "../../shared/graph";
 import { longestCommonPathPrefix } from "../notes/graph-data";
@@ -27,7 +29,6 @@ import { SearchField } from "../ui/SearchField";
 import { clampDepth } from "./controls";
 import { ForceSlider } from "./ForceSlider";
 import styles from "./GraphControls.module.css";
-import { hex6, parseHex6 } from "./scene/palettes";
 
 interface GraphControlsProps {
   value: GraphControlSettings;
@@ -308,8 +309,7 @@ interface GroupsProps {
 function Groups({ groups, onChange }: GroupsProps) {
   const [isOpen, setIsOpen] = useState(groups.length > 0);
   function add(): void {
-    const color = GROUP_PRESET_COLORS[groups.length % GROUP_PRESET_COLORS.length] as number;
-    onChange([...groups, { query: "", color }]);
+    onChange([...groups, { query: "", color: nextGroupColor(groups) }]);
     setIsOpen(true);
   }
   const replace = (index: number, changes: Partial<GraphColorGroup>) =>

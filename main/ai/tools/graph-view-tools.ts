@@ -1,14 +1,15 @@
 import {
   CENTER_RANGE,
-  GROUP_PRESET_COLORS,
   type GraphColorGroup,
   type GraphControlsPatch,
   type GraphForces,
   type GraphViewState,
+  hex6,
   LINK_DISTANCE_RANGE,
   LINK_STRENGTH_RANGE,
   MAX_DEPTH,
   MIN_DEPTH,
+  nextGroupColor,
   REPEL_RANGE,
 } from "../../../shared/graph";
 import {
@@ -153,10 +154,10 @@ const addGroup: AiToolModule<{ query: string; color: number | null }> = {
   },
   async execute({ query, color: chosen }) {
     const groups = currentGroups();
-    const color = chosen ?? pickColor(groups);
+    const color = chosen ?? nextGroupColor(groups);
     sendGroups([...groups, { query, color }]);
     return succeeded(
-      `Added graph group: query=${JSON.stringify(query)}, color=${inHex(color)}.`,
+      `Added graph group: query=${JSON.stringify(query)}, color=${hex6(color)}.`,
       `Graph: +group ${query}`,
     );
   },
@@ -293,13 +294,6 @@ function replaceGroups(groups: GraphColorGroup[], action: string): ToolExecution
   return succeeded(`Graph groups updated: ${action}.`, `Graph: -group (${groups.length} remain)`);
 }
 
-/** The first preset that no group has; when all are taken, they are gone through again. */
-function pickColor(groups: GraphColorGroup[]): number {
-  const presets = GROUP_PRESET_COLORS;
-  const free = presets.find((preset) => groups.every(({ color }) => color !== preset));
-  return free ?? (presets[groups.length % presets.length] as number);
-}
-
 function describeView({ isMounted, controls }: GraphViewState) {
   const { scope, depth, direction, colorMode, hideOrphans, arrows } = controls;
   const { linkDistance, linkStrength, repelStrength, centerStrength } = controls.forces;
@@ -315,7 +309,7 @@ function describeView({ isMounted, controls }: GraphViewState) {
     selectedTags: controls.selectedTags,
     selectedFolders: controls.selectedFolders,
     hiddenIdsCount: controls.hiddenIds.length,
-    groups: controls.groups.map(({ query, color }) => ({ query, color: inHex(color) })),
+    groups: controls.groups.map(({ query, color }) => ({ query, color: hex6(color) })),
     forces: {
       linkDistance: Math.round(linkDistance),
       linkStrength: toHundredths(linkStrength),
@@ -344,8 +338,4 @@ function clamp(value: number, { min, max }: { min: number; max: number }): numbe
 
 function toHundredths(value: number): number {
   return Math.round(value * 100) / 100;
-}
-
-function inHex(color: number): string {
-  return `#${color.toString(16).padStart(6, "0")}`;
 }

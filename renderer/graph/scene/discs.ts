@@ -1,10 +1,10 @@
-import type { GraphControlSettings } from "../../../shared/graph";
+import { type GraphControlSettings, hex6 } from "../../../shared/graph";
 import type { GraphNode } from "../../notes/graph-data";
 import { resolveGroupColor } from "../../notes/graph-groups";
 import type { NodePosition } from "../layout/messages";
 import { nodeRadius } from "../layout/node-size";
 import { enlargementAt, type Size } from "./camera";
-import { hex6, type Palette } from "./palettes";
+import type { Palette } from "./palettes";
 
 /** A node as it is drawn. The layout moves it, and the settings dress it. */
 export interface Disc {

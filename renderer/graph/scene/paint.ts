@@ -1,3 +1,4 @@
+import { hex6 } from "../../../shared/graph";
 import {
   type Camera,
   enlargementAt,
@@ -16,7 +17,7 @@ import {
   shortName,
   textsInside,
 } from "./discs";
-import { hex6, type Palette } from "./palettes";
+import type { Palette } from "./palettes";
 
 type Context = CanvasRenderingContext2D;
 

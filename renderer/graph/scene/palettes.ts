@@ -30,13 +30,3 @@ export const PALETTES: Record<"dark" | "light", Palette> = {
     activeRing: 0xea580c,
   },
 };
-
-/** As the page and its canvases write colours: "#0a0a0a". Any number gives one. */
-export function hex6(color: number): string {
-  return `#${(color & 0xffffff).toString(16).padStart(6, "0")}`;
-}
-
-/** The colour that "#0a0a0a" names; `null` for any other text. */
-export function parseHex6(text: string): number | null {
-  return /^#[0-9a-f]{6}$/i.test(text) ? Number.parseInt(text.slice(1), 16) : null;
-}
