@@ -10,7 +10,6 @@ import {
   onAllWindowsClosed,
   onAskingPageGone,
   reportAllWindowsClosed,
-  sendToMainWindow,
   takeLastWords,
 } from "./windows";
 
@@ -93,16 +92,14 @@ test("a page that doesn't answer holds nobody up for more than 5 s", async () =>
   page.close();
 });
 
-test("events reach every window, some the main window alone, and none is no failure", () => {
+test("events reach every window, and none is no failure", () => {
   const [main, other] = [openPage(), openPage()];
   broadcast("study:tree-changed", "/study");
-  sendToMainWindow("menu:command", "open-study");
-  expect([main.sent.length, other.sent.length]).toEqual([2, 1]);
+  expect([main.sent.length, other.sent.length]).toEqual([1, 1]);
   main.close();
   other.close();
   broadcast("study:tree-changed", "/study");
-  sendToMainWindow("menu:command", "open-study");
-  expect([main.sent.length, other.sent.length]).toEqual([2, 1]);
+  expect([main.sent.length, other.sent.length]).toEqual([1, 1]);
 });
 
 test("a delivery comes again after each reload, until a page has dealt with it", () => {

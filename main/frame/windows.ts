@@ -46,15 +46,6 @@ export function broadcast<Name extends EventName>(name: Name, ...payload: Payloa
   for (const page of pages) page.send(name, ...payload);
 }
 
-/** Sends an event to the main window, the first that opened; dropped when there is none. */
-export function sendToMainWindow<Name extends EventName>(
-  name: Name,
-  ...payload: Payload<Name>
-): void {
-  const [mainWindow] = pages;
-  mainWindow?.send(name, ...payload);
-}
-
 /** Sends an event to every window but the one whose request is being answered. */
 export function broadcastToOthers<Name extends EventName>(
   name: Name,
