@@ -14,7 +14,7 @@ import { sendTelemetryPing } from "./frame/telemetry";
 import { setupAutoUpdater } from "./frame/updater";
 import { registerGraphViewHandlers } from "./graph/handlers";
 import { registerQuillmarshProtocol } from "./host/registration/registration";
-import type { LaunchOptions } from "./launch";
+import type { LaunchOptions } from "./launch-options";
 import { registerLexiconHandlers } from "./lexicon/handlers";
 import { registerLibraryHandlers } from "./library/handlers";
 import { registerLinkIndexHandlers } from "./links/handlers";

@@ -1,14 +1,6 @@
 import { chooseFolders } from "./frame/folders";
 import * as singleInstance from "./frame/single-instance";
-
-export interface LaunchOptions extends singleInstance.Launch {
-  /** The build to run: the page lies in its `renderer/`. */
-  buildFolder: string;
-  /** What ships with the program. */
-  resourcesFolder: string;
-  /** What Node.js runs to start the program. */
-  startScript: string;
-}
+import type { LaunchOptions } from "./launch-options";
 
 /** Hands this launch to the program that runs already; the answer is false when none does. */
 export function handOver({ args, workingFolder }: LaunchOptions): Promise<boolean> {

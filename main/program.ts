@@ -10,7 +10,7 @@ import { startAtUsualPort } from "./frame/usual-port";
 import { hasDisplay } from "./host/chromium/browser.mjs";
 import { createChromiumDesktop } from "./host/chromium/desktop";
 import { setDesktop } from "./host/types";
-import type { LaunchOptions } from "./launch";
+import type { LaunchOptions } from "./launch-options";
 import { readStoredTheme } from "./settings/stored-theme";
 
 /** Takes the lock of the user-data folder and starts the program, unless one that runs takes over. */

@@ -1,30 +1,12 @@
 import { Component, type ReactNode, useEffect } from "react";
-import type { VerseRef } from "../../shared/bible/records";
 import type { TabPath } from "../../shared/workspace";
-import { type SaveProblemActions, SaveProblemBar } from "../note-pane/SaveProblemBar";
-import { type Store, usePartOf, useStore } from "../stores/store";
+import { SaveProblemBar } from "../note-pane/SaveProblemBar";
+import { usePartOf, useStore } from "../stores/store";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import styles from "./CanvasTab.module.css";
-import type { CanvasHandle } from "./canvas-handle";
+import type { CanvasInputs } from "./canvas-inputs";
 import type { OpenCanvas } from "./open-canvas";
-import type { OpenCanvases } from "./open-canvases";
 import { Whiteboard } from "./Whiteboard";
-
-/** What the window gives to its canvases, the same for as long as it lives. */
-export interface CanvasInputs {
-  canvases: OpenCanvases;
-  saveProblemActions: SaveProblemActions<OpenCanvas>;
-  /** Whether a focused canvas has the window for itself. */
-  focusMode: Store<boolean>;
-  onExitFocus: () => void;
-  /** In the canvas' own group, where Back returns to it, or in a tab of its own. */
-  onOpenNote: (groupId: string, path: TabPath, options: { newTab: boolean }) => void;
-  onOpenVerse: (ref: VerseRef) => void;
-  /** Lets the person pick a picture for the group's canvas. */
-  onRequestInsertImage: (groupId: string) => void;
-  /** Tells the window of a canvas; returns the way to take it back. */
-  registerCanvas: (groupId: string, handle: CanvasHandle) => () => void;
-}
 
 interface CanvasTabProps {
   path: TabPath;

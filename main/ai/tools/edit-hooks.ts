@@ -1,20 +1,4 @@
-import type { ToolArguments, ToolError, ToolExecution } from "./registry";
-
-/** The state of one call, which all hooks of the call share. */
-export interface EditHookContext {
-  readonly toolName: string;
-  /** As the model sent them. */
-  readonly originalArgs: ToolArguments;
-  /** Those that the tool gets. */
-  args: ToolArguments;
-  /** Relative to the study. As the model sent it, whatever its type, until the note was read. */
-  filePath: unknown;
-  readonly studyRoot: string;
-  /** How often a hook has had the call tried again. */
-  retryCount: number;
-  /** The note's text, before the tool ran and then after it. */
-  fileContent?: string;
-}
+import type { EditHookContext, ToolArguments, ToolError, ToolExecution } from "./registry";
 
 interface RetryRequest {
   retry: true;

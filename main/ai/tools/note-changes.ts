@@ -4,8 +4,8 @@ import { followMoves } from "../../study/moves";
 import { reviseText } from "../../study/note-text";
 import { exists } from "../../study/real-places";
 import { inTurn } from "../../study/turns";
-import { type EditHookContext, editHookRegistry } from "./edit-hooks";
-import type { ToolContext } from "./registry";
+import { editHookRegistry } from "./edit-hooks";
+import type { EditHookContext, ToolContext } from "./registry";
 import {
   diskFailure,
   readNoteFile,

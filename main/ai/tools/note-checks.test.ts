@@ -3,8 +3,9 @@ import { join } from "node:path";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { makeRandom } from "../../../test/harness/random";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
-import { type EditHookContext, editHookRegistry, runEditHooks } from "./edit-hooks";
+import { editHookRegistry, runEditHooks } from "./edit-hooks";
 import { registerAllEditHooks } from "./note-checks";
+import type { EditHookContext } from "./registry";
 
 beforeAll(registerAllEditHooks);
 afterEach(() => {

@@ -1,7 +1,7 @@
 import { readdir, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { type EditHookContext, editHookRegistry } from "./edit-hooks";
-import type { ToolExecution } from "./registry";
+import { editHookRegistry } from "./edit-hooks";
+import type { EditHookContext, ToolExecution } from "./registry";
 
 /*
  * What happens around each edit of a note: the model is told when it has left the note's Markdown

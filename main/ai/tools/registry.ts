@@ -1,6 +1,5 @@
 import type { TranslationInfo } from "../../../shared/bible/records";
 import type { LinkIndexService } from "../../links/service";
-import type { EditHookContext } from "./edit-hooks";
 
 /** What a model has sent for a call: an object, with members of any type. */
 export type ToolArguments = Record<string, unknown>;
@@ -45,6 +44,22 @@ export interface ToolContext {
   availableTranslations: TranslationInfo[];
   /** How many tokens the model can hold; 0 or left out when unknown. */
   contextLimit?: number;
+}
+
+/** The state of one call, which all edit hooks of the call share. */
+export interface EditHookContext {
+  readonly toolName: string;
+  /** As the model sent them. */
+  readonly originalArgs: ToolArguments;
+  /** Those that the tool gets. */
+  args: ToolArguments;
+  /** Relative to the study. As the model sent it, whatever its type, until the note was read. */
+  filePath: unknown;
+  readonly studyRoot: string;
+  /** How often a hook has had the call tried again. */
+  retryCount: number;
+  /** The note's text, before the tool ran and then after it. */
+  fileContent?: string;
 }
 
 /** What a tool works on. Only "bible" and "editor" do without an open study. */

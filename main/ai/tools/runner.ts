@@ -1,9 +1,10 @@
 import { inTurn } from "../../study/turns";
 import { parseArgsObject } from "./arguments";
 import { isAiToolName } from "./catalogue";
-import { type EditHookContext, editHookRegistry, runEditHooks } from "./edit-hooks";
+import { editHookRegistry, runEditHooks } from "./edit-hooks";
 import {
   type AiToolModule,
+  type EditHookContext,
   type ToolArguments,
   type ToolContext,
   ToolError,

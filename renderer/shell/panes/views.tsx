@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { TabPath } from "../../../shared/workspace";
 import type { AtlasInputs } from "../../atlas/AtlasTab";
-import type { CanvasInputs } from "../../canvas/CanvasTab";
+import type { CanvasInputs } from "../../canvas/canvas-inputs";
 import type { GraphInputs } from "../../graph/GraphHost";
 import type { NoteInputs } from "../../note-pane/note-inputs";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
