@@ -3,6 +3,7 @@ import { constants, readFile } from "node:fs";
 import { type FileHandle, open, rm, stat } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
+import { SerialQueue } from "../../shared/serial-queue";
 import { atomicWriteFile } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
@@ -24,30 +25,34 @@ export async function readText(path: string): Promise<string> {
 
 /**
  * Gives a note its new text, and makes the note when it is missing. It stays the same file, so it
- * keeps the time at which it was made. Text that is not UTF-8 is never written over.
+ * keeps the time at which it was made. Text that is not UTF-8 is never written over. Resolves with the
+ * text that was there.
  */
-export async function writeText(path: string, text: string): Promise<void> {
-  await reviseText(path, () => text, { isMadeAnew: true });
+export function writeText(path: string, text: string): Promise<string> {
+  return reviseText(path, () => text, { isMadeAnew: true });
 }
 
 /**
  * Gives a note the text that `revise` makes of the one it has, at once after reading it, as another
- * program may write too. `null`, or the same text, leaves the file alone.
+ * program may write too. `null`, or the same text, leaves the file alone. Resolves with the text that was
+ * there.
  */
 export async function reviseText(
   path: string,
   revise: (before: string) => string | null,
   { isMadeAnew = false } = {},
-): Promise<void> {
+): Promise<string> {
   const file = await open(path, constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0));
+  let oldText: string;
   let text: string | null;
   let isLost: boolean;
   try {
     const before = await file.readFile();
     assertUtf8(path, before);
     const oldContent = before.toString("utf8");
-    text = revise(withoutMark(oldContent));
-    if (text === null) return;
+    oldText = withoutMark(oldContent);
+    text = revise(oldText);
+    if (text === null) return oldText;
     try {
       const content = Buffer.from(withMarkOf(oldContent, text));
       // Where no record can be written, the text is saved all the same, and needs the room that it took.
@@ -63,6 +68,7 @@ export async function reviseText(
   }
   if (isLost) return reviseText(path, revise, { isMadeAnew });
   await textWritten(path, text);
+  return oldText;
 }
 
 /** Whether another program has just put a new file there: then the text went into the old one. */
@@ -95,16 +101,24 @@ export async function replaceText(path: string, text: string): Promise<void> {
   await textWritten(path, text);
 }
 
+/** Paths whose texts the disk is still to take. */
+const awaited = new Set<string>();
+const handovers = new SerialQueue();
+
 /**
  * Has the disk itself take what was saved. The system may hold it back for half a minute, and a power cut
- * would leave zeros in its place. Nobody waits for it.
+ * would leave zeros in its place. Nobody waits for it. Slow disks take a second and more: then one after
+ * another, or nothing else could be read meanwhile.
  */
 export function handToDisk(path: string): void {
+  if (awaited.has(path)) return;
+  awaited.add(path);
   const hand = async () => {
+    awaited.delete(path);
     const file = await open(path, "r+");
     await file.datasync().finally(() => file.close());
   };
-  hand().catch(() => {}); // it is in the file all the same
+  handovers.run(hand).catch(() => {}); // it is in the file all the same
 }
 
 /** Tells the next start what a program that is killed within the write may leave behind. */

@@ -81,7 +81,7 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
     }
 
     const retagged = notes.filter(({ isTagged }) => isTagged);
-    const waysBack: (() => Promise<void>)[] = [];
+    const waysBack: (() => Promise<unknown>)[] = [];
     await recordRenaming({ topicPath: oldPath, newName: name });
     try {
       for (const { path } of retagged) waysBack.unshift(await retag(path, mapping));
@@ -142,11 +142,9 @@ export async function finishRenaming(): Promise<void> {
 }
 
 /** Maps a note's topics. Returns the way back, which spares what somebody has written since. */
-async function retag(path: string, mapping: TopicMapping): Promise<() => Promise<void>> {
-  let before = "";
+async function retag(path: string, mapping: TopicMapping): Promise<() => Promise<unknown>> {
   let after: string | null = null;
-  await reviseText(path, (text) => {
-    before = text;
+  const before = await reviseText(path, (text) => {
     after = mapTopicsFrontmatter(text, mapping);
     return after;
   });
