@@ -46,16 +46,13 @@ export function writeFile(
   origin?: SaveOrigin,
 ): Promise<FoundText | undefined> {
   return inTurn(absolutePath, async () => {
-    const [studyRoot, replaced] = await Promise.all([
-      findVaultRoot(absolutePath),
-      readText(absolutePath).catch(() => ""), // the save itself tells what is wrong with the file
-    ]);
-    const refusal = origin
+    const replaced = origin
       ? await saveText(absolutePath, text, origin)
       : await writeText(absolutePath, text);
-    if (refusal) return refusal;
+    if (typeof replaced !== "string") return replaced; // something else is there
     announceSave(absolutePath);
     handToDisk(absolutePath);
+    const studyRoot = await findVaultRoot(absolutePath);
     const relativePath = relative(studyRoot, absolutePath).replaceAll(sep, "/");
     notifyWrite(studyRoot, relativePath, text, replaced);
   });

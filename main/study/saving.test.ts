@@ -3,17 +3,22 @@ import { mkdir, readFile, rm, stat, writeFile as write } from "node:fs/promises"
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { takeSnapshot } from "../recovery/snapshots";
 import { writeFile } from "./note-files";
 import { reviseText } from "./note-text";
 import { lookAtFile } from "./saving";
 
-vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
+vi.mock("../recovery/snapshots", () => ({
+  notifyWrite: vi.fn(),
+  takeSnapshot: vi.fn(async () => ""),
+}));
 
 let folder: string;
 let note: string;
 const readNote = (path = note) => readFile(path, "utf8");
 
 beforeEach(async () => {
+  vi.mocked(takeSnapshot).mockClear();
   folder = join(await makeTemporaryFolder(), "Sermons");
   note = join(folder, "Ruth.md");
   await mkdir(folder);
@@ -44,6 +49,20 @@ test.skipIf(process.platform === "win32")(
     expect(await readNote()).toBe("one\n2\nthree");
   },
 );
+
+test("what a person has saved and another program writes over is kept for recovery, once", async () => {
+  await writeFile(note, "one\ntwo\nmine", { texts: ["one\ntwo"] });
+  await write(note, "zero\none\ntwo\nmine");
+  await lookAtFile(note);
+  expect(takeSnapshot).not.toHaveBeenCalled(); // it all stands there
+
+  await write(note, "one\n");
+  await lookAtFile(note);
+  await write(note, "one\ntwo");
+  await lookAtFile(note);
+  await vi.waitFor(() => expect(takeSnapshot).toHaveBeenCalled());
+  expect(vi.mocked(takeSnapshot).mock.calls).toEqual([[folder, "Ruth.md", "one\ntwo\nmine"]]);
+});
 
 test("a text that the file says already is not written again", async () => {
   const { mtimeNs } = await stat(note, { bigint: true });
