@@ -58,11 +58,13 @@ test("a recording goes on in its study when that gets another name", async () =>
   const id = `audio-a/${NAME}` as const;
   await write(id, 0, "In the ");
   await rename(studyPath, renamed);
-  await write(id, 7, "beginning");
+  await write(id, 7, "begin");
+  await mkdir(studyPath); // for a note that was saved again
+  await write(id, 12, "ning");
   const { relPath } = await keepGrowingFile({ studyPath, id, relPath: NAME });
   expect(await readFile(join(renamed, relPath), "utf8")).toBe("In the beginning");
 
-  await rm(renamed, { recursive: true });
+  for (const folder of [renamed, studyPath]) await rm(folder, { recursive: true });
   await expect(write(`audio-b/${NAME}`, 0, "was")).rejects.toThrow("has moved or can't be reached");
   expect(await readdir(parent)).toEqual([]);
 });

@@ -55,7 +55,7 @@ const growingFiles = new Map<string, GrowingFile>();
  * its bytes, and comes again.
  */
 export async function writeGrowingFile(asked: WriteGrowingFileRequest): Promise<void> {
-  const request = await followStudy(asked);
+  const request = await followStudy(asked, asked.position > 0);
   const { position, bytes, id } = request;
   const path = findPath(request);
   if (!(bytes instanceof Uint8Array)) throw new Error("bytes must be a Uint8Array");
@@ -77,13 +77,18 @@ export async function writeGrowingFile(asked: WriteGrowingFileRequest): Promise<
   });
 }
 
-/** Somebody may rename the study's folder while a sermon is recorded in it. */
-async function followStudy<Ref extends GrowingFileRef>(ref: Ref): Promise<Ref> {
-  if (await exists(ref.studyPath)) return ref;
+/**
+ * Somebody may rename the study's folder while a sermon is recorded in it. As a new one may have the old name
+ * by then, the file itself tells where it is, once it is begun.
+ */
+async function followStudy<Ref extends GrowingFileRef>(ref: Ref, isBegun = true): Promise<Ref> {
+  const path = findPath(ref);
+  if (growingFiles.get(path)?.kept || (await exists(isBegun ? path : ref.studyPath))) return ref;
   const recents = await readRecents();
   const renamed = recents.find((study) => study.formerPath === ref.studyPath && !study.missing);
-  if (!renamed) throw new Error("The study's folder has moved or can't be reached");
-  return { ...ref, studyPath: renamed.path };
+  if (renamed) return { ...ref, studyPath: renamed.path };
+  if (await exists(ref.studyPath)) return ref;
+  throw new Error("The study's folder has moved or can't be reached");
 }
 
 /** Takes a piece that the page has posted to its `growingFileAddress`. */
