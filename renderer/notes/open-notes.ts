@@ -149,14 +149,17 @@ export class OpenNotes {
     if (this.#held?.path === path) await this.flushSave();
   };
 
-  /** Opens a note once all that was typed is written, by the path that it has then. */
+  /**
+   * Opens a note once all that was typed is written, by the path that it has then. A save that has to wait
+   * for another program holds nobody up.
+   */
   openWhenSaved = async (
     path: TabPath,
     open: (path: TabPath) => void | Promise<void>,
   ): Promise<void> => {
     const awaited = { path };
     this.#awaited.add(awaited);
-    await this.flushSave();
+    await Promise.all(Array.from(this.#notes.values(), (note) => this.#save(note)));
     this.#awaited.delete(awaited);
     await open(awaited.path);
   };
