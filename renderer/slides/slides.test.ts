@@ -42,6 +42,7 @@ test.each<[string, string, string[]]>([
   ],
   ["the words of a callout", "> [!question]- Why?\n> So.", ["#  | Why? So."]],
   ["a callout without a title", "> [!note]\n> So.", ["#  | So."]],
+  ["no callout without words", "> [!note]\n\n# A", ["# A"]],
   [
     "a verse that ends its section",
     `# A\n> ${verse}\n> (John 3:16)\nThen`,

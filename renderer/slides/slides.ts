@@ -84,7 +84,8 @@ export function parseSlides(
         slides.push(verse);
         if (hasSource) i++;
       } else {
-        openSection().paragraphs.push(words.join(" ").trim());
+        const text = words.join(" ").trim();
+        if (text) openSection().paragraphs.push(text);
       }
     } else if (LIST_MARK_RE.test(line)) {
       openSection().bullets.push(stripInlineMarkdown(line.replace(LIST_MARK_RE, "")));
