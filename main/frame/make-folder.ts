@@ -10,10 +10,9 @@ export async function makeFolder(path: string, mode?: number): Promise<void> {
   try {
     return await makeOne(path, mode);
   } catch (error) {
-    const { code = "" } = error as NodeJS.ErrnoException;
-    const isAbove = code === "ENOENT" || code === "ENOTDIR";
     if (parent === path) throw error; // a drive that isn't there
-    if (!isAbove) throw explain(error, path);
+    const { code } = error as NodeJS.ErrnoException;
+    if (code !== "ENOENT" && code !== "ENOTDIR") throw explain(error, path);
   }
   await makeFolder(parent, mode);
   await makeOne(path, mode).catch((error) => {
@@ -30,8 +29,8 @@ async function makeOne(path: string, mode?: number): Promise<void> {
   }
 }
 
-/** The error stays what it was, for those who go by its code. */
-function explain(error: unknown, path: string): unknown {
+/** Gives the error words for the person. It keeps its code, by which many go. */
+function explain(error: unknown, path: string): Error {
   const failure = error as NodeJS.ErrnoException;
   const { code = "" } = failure;
   if (code === "EEXIST") {
