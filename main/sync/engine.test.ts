@@ -184,7 +184,9 @@ test.each(["", "\0\0\0"])(
   async (damage) => {
     await writeFile(join(laptop, "Ruth.md"), "old");
     await startEngine(laptop);
-    await expect.poll(notesThere).toEqual({ "Ruth.md": "old" });
+    // Until it has the service's answer, the record stays in memory.
+    const sent = { lastSyncedAt: expect.any(String), pendingPushes: 0 };
+    await expect.poll(() => getEngineStatus(laptop)).toMatchObject(sent);
     await stopEngine(laptop);
     await syncStatesSettled();
     await writeFile(join(laptop, ".quillmarsh/sync-state.json"), damage); // as a power cut leaves it
