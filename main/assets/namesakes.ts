@@ -5,7 +5,7 @@ import { findAllowedRoot } from "./allowed-roots";
 /** A note may ask for many files in one go, and the study is looked through once. */
 const FRESH_MS = 2000;
 
-/** Where the files of each study lie, by their names in lower case. */
+/** Where the files of each study lie, by their `comparable` names. */
 const lists = new Map<string, Promise<Map<string, string[]>>>();
 
 /**
@@ -21,14 +21,19 @@ export async function findNamesakes(missingPath: string): Promise<string[]> {
     lists.set(root, list);
     setTimeout(() => lists.delete(root), FRESH_MS).unref();
   }
-  return (await list).get(basename(missingPath).toLowerCase()) ?? [];
+  return (await list).get(comparable(basename(missingPath))) ?? [];
 }
 
 async function listByName(root: string): Promise<Map<string, string[]>> {
   const byName = new Map<string, string[]>();
   for (const { name, abs } of await collectFiles(root, () => true)) {
-    const key = name.toLowerCase();
+    const key = comparable(name);
     byName.set(key, [...(byName.get(key) ?? []), abs]);
   }
   return byName;
+}
+
+/** Systems differ in capitals, and in how they store "é". */
+function comparable(name: string): string {
+  return name.normalize("NFC").toLowerCase();
 }

@@ -108,10 +108,11 @@ test.each([
   ["old/Map.PNG", "maps/map.png"],
   ["maps/map.png", "maps/map.png"],
   ["scan.png", null], // there are two
+  ["Z\u00e4hlung.png", "maps/Za\u0308hlung.png"], // copied from a Mac
   ["gone.png", null],
 ])("a note that names %s means %s", async (target, file) => {
   const study = join(folder, "Vault");
-  for (const path of ["maps/map.png", "a/scan.png", "b/scan.png"]) {
+  for (const path of ["maps/map.png", "maps/Za\u0308hlung.png", "a/scan.png", "b/scan.png"]) {
     await mkdir(join(study, dirname(path)), { recursive: true });
     await writeFile(join(study, path), "");
   }
