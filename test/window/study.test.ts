@@ -1,6 +1,11 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { startProgram } from "../harness/program";
+import { sharedBrowser } from "../harness/browser";
+import { endAfterwards } from "../harness/endings";
+import { finishTour, runProgram, startProgram } from "../harness/program";
+import { pickStudy } from "../harness/two-panes";
 
 /** The tabs of each pane from left to right; the active one with "*". */
 async function readTabs(page: Page): Promise<string[][]> {
@@ -64,4 +69,31 @@ test("the starter study opens, and stands as it was arranged after a restart", a
     .first()
     .click();
   await expect.poll(() => readTabs(second.page), { timeout: 20_000 }).toEqual(arranged);
+});
+
+test("each of two tabs hears what happens in its own study", async () => {
+  const { output, folders } = await runProgram({ args: ["--no-window"] });
+  await expect.poll(output, { timeout: 20_000 }).toContain("is ready");
+  const [address = ""] = /http:\S+/.exec(output()) ?? [];
+  const browser = await sharedBrowser();
+  const openTab = async (name: string) => {
+    const tab = await browser.newPage();
+    endAfterwards(() => tab.close());
+    await tab.goto(address);
+    await finishTour(tab);
+    const study = join(folders.documents, name);
+    await mkdir(study, { recursive: true });
+    await pickStudy(tab, study);
+    await tab.getByRole("button", { name: "Show sidebar" }).click();
+    return { tab, study };
+  };
+  const ruth = await openTab("Ruth");
+  await openTab("Job");
+  await ruth.tab.bringToFront();
+  await ruth.tab.evaluate(() => dispatchEvent(new Event("focus"))); // without a screen every tab has it
+  // The first one may only show that the folder was listed again.
+  for (const name of ["Gleaning", "Threshing"]) {
+    await writeFile(join(ruth.study, `${name}.md`), "");
+    await ruth.tab.getByRole("list", { name: "Notes" }).getByText(name).waitFor();
+  }
 });
