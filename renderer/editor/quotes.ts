@@ -40,6 +40,12 @@ export function insertQuote(
   };
 }
 
+/** Where the quote or callout ends that a line is in; `null` when it is in none. */
+export function findQuoteEnd(state: EditorState, at: number): number | null {
+  const { to } = state.doc.lineAt(at);
+  return listNodes(state, to, -1).findLast(({ name }) => name === "Blockquote")?.to ?? null;
+}
+
 /** Behind the quote or list item that a place is in, else behind its word. */
 function findPlace(state: EditorState, at: number): number {
   const { from, text } = state.doc.lineAt(at);
@@ -70,7 +76,7 @@ export function findWordEnd(state: EditorState, at: number): number {
 }
 
 /** What holds a place, from the innermost. */
-function listNodes(state: EditorState, at: number, side: 0 | 1): Node[] {
+function listNodes(state: EditorState, at: number, side: -1 | 0 | 1): Node[] {
   const tree = ensureSyntaxTree(state, at, PARSE_TIMEOUT_MS) ?? syntaxTree(state);
   const nodes: Node[] = [];
   for (let node: Node | null = tree.resolveInner(at, side); node; node = node.parent) {

@@ -413,7 +413,7 @@ test("a table is made and filled from the keyboard, while a row comes in from el
   for (let i = 0; i < 3; i++) await keys.press("Tab");
   await keys.type("Naomi");
   const rows = ["| Boaz |  |  |", "| Ruth |  | Moab |", "| Naomi |  |  |"].join("\n");
-  await expectFile(`Kin\n| Column 1 | Column 2 | Column 3 |\n| --- | --- | --- |\n${rows}\n\n`);
+  await expectFile(`Kin\n\n| Column 1 | Column 2 | Column 3 |\n| --- | --- | --- |\n${rows}\n\n`);
 });
 
 test("a passage moves into a note of its own, and its link leads there", async () => {

@@ -28,7 +28,7 @@ test("a command is found by its name, and takes the place of what was typed", as
   await keys.press("Enter");
   await keys.type("/");
   await menu.getByText("Table", { exact: true }).click();
-  expect(await read()).toMatch(/^A word \*new\*\n\| Column 1 /);
+  expect(await read()).toMatch(/^A word \*new\*\n\n\| Column 1 /);
   await keys.press("Control+z");
   expect(await read()).toBe("A word *new*\n");
   await page.getByText("A word").click();
