@@ -22,10 +22,12 @@ import { droppedVerses } from "./dropped-verses";
 import { makeFormattingKeymap } from "./formatting-keys";
 import { frontmatterGuard, frontmatterHidePlugin } from "./frontmatter";
 import { heldPassages } from "./held-passages";
+import { hiddenEdges } from "./hidden-edges";
 import { headingMarkHidePlugin, underlineDecorationPlugin } from "./hidden-marks";
 import type { Holder } from "./holder";
 import { marginsAsText } from "./margins";
 import { livePreviewMarkdown, noteMarkdown } from "./markdown";
+import { markupKeys } from "./markup-keys";
 import { piledAccents } from "./piled-accents";
 import { followSelection } from "./SelectionToolbar";
 import { slashCommandPlugin } from "./slash/slash-trigger";
@@ -87,6 +89,8 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     search({ top: true }),
     EditorState.phrases.of(FIND_PANEL_WORDS),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
+    sourceMode ? [] : hiddenEdges,
+    markupKeys(sourceMode),
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     wikilinkDecorationPlugin(!sourceMode),
