@@ -308,7 +308,7 @@ function findIndent(doc: Text, line: Line, isInwards: boolean): number {
     if (isInwards) return start.indent + start.item.length;
     if (start.indent < indent) return start.indent;
   }
-  return isInwards ? indent : 0;
+  return isInwards ? indent + 2 : 0;
 }
 
 /** Counts the items anew that were moved, and those behind them. */
