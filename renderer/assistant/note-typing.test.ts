@@ -10,7 +10,7 @@ afterEach(() => {
 });
 
 /** A desk with an open note, and an assistant that adds to it in one conversation. */
-async function openRuth(text: string) {
+async function openRuth(text: string, isOwnChat = true) {
   const desk = new Desk();
   desk.disk.files.set(RUTH, text);
   const open = async () => {
@@ -22,6 +22,7 @@ async function openRuth(text: string) {
     {
       notes: desk.notes,
       getActivePath: desk.workspace.focusedPath,
+      isOwnChat: () => isOwnChat,
       scheduleFrame: (run) => setTimeout(run, 16),
     },
     "/Study",
@@ -58,6 +59,16 @@ test.each([
   expect(await readFile()).toBe("Ruth");
   hear(end);
   expect(await readFile()).toBe("Ruth\n\ngleaned");
+});
+
+test("an addition that was stopped is left to the window that has asked for it", async () => {
+  const { hear, add, readShown, readFile } = await openRuth("Ruth", false);
+  hear({ kind: "preparing" });
+  await add("gleaned");
+  expect(readShown()).toBe("Ruth\n\ngleaned");
+  hear({ kind: "done", stopReason: "cancelled" });
+  expect(readShown()).toBe("Ruth");
+  expect(await readFile()).toBe("Ruth");
 });
 
 test("the late end of one answer leaves the next one's text alone", async () => {

@@ -11,6 +11,8 @@ interface NoteTypingInputs {
   notes: OpenNotes;
   /** The note that the focused pane lets one write in; `null` where there is none. */
   getActivePath: () => TabPath | null;
+  /** Whether this window has the conversation: all windows hear of each. */
+  isOwnChat: (conversationId: string) => boolean;
   scheduleFrame: (run: () => void) => void;
 }
 
@@ -42,6 +44,8 @@ export function followNoteTyping({ ai, study, ...inputs }: FollowInputs): () => 
 /** One answer in the making. A new question may begin the next before the last one's "done" comes. */
 interface Run {
   conversationId: string;
+  /** Whether this window has asked. It alone keeps what remains unfinished, or the note has it twice. */
+  isOwn: boolean;
   writer: StreamWriter;
 }
 
@@ -129,12 +133,12 @@ export class NoteTyping {
     call.run.writer.onEvent(event);
     this.#calls.delete(callId);
     if (ok) void notes.takeWritten(callId);
-    else if (call.isAppend) notes.keepPreview(callId);
+    else if (call.isAppend && call.run.isOwn) notes.keepPreview(callId);
     else notes.dropPreview(callId);
   }
 
   #beginRun(conversationId: string): void {
-    const { notes, getActivePath, scheduleFrame } = this.#inputs;
+    const { notes, getActivePath, isOwnChat, scheduleFrame } = this.#inputs;
     const findNote = () => notes.find(getActivePath() ?? "");
     const writer = createStreamWriter(
       {
@@ -153,7 +157,7 @@ export class NoteTyping {
       },
       { studyRoot: this.#studyRoot },
     );
-    this.#runs.push({ conversationId, writer });
+    this.#runs.push({ conversationId, isOwn: isOwnChat(conversationId), writer });
   }
 
   /**

@@ -100,6 +100,7 @@ class Day {
       {
         notes: this.desk.notes,
         getActivePath: () => this.#findActiveEditor()?.note.path ?? null,
+        isOwnChat: () => true,
         scheduleFrame: (run) => setTimeout(run, 16),
       },
       "/",

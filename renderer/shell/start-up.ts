@@ -102,6 +102,7 @@ export function startUp(): () => void {
       notes,
       getActivePath: () =>
         views.editorOf(workspace.getState().activeGroupId) && workspace.focusedPath(),
+      isOwnChat: assistant.isOwnChat,
       // Behind the frame's picture, which a key of the person may be waiting for.
       scheduleFrame: (run) => requestAnimationFrame(() => setTimeout(run)),
     }),

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Step } from "../harness/ai-provider";
+import type { ProviderQuestion, Step } from "../harness/ai-provider";
 import { startChat } from "../harness/chat";
 import { hasKeyring } from "../harness/keyring";
 import { openInTwoPanes } from "../harness/two-panes";
@@ -8,14 +8,16 @@ import { openInTwoPanes } from "../harness/two-panes";
 const ANSWERS: Record<string, Step[]> = {
   "Who gleaned? Write that down": [{ say: "Ruth did, as Ruth 2:3 tells." }],
   "Delete this note": [{ call: "delete_note", args: { path: "Ruth.md" } }],
+  "Write on": [{ call: "append_to_note", args: { path: "Ruth.md", body: "and oil ".repeat(99) } }],
   "Think for long": [{ say: "In the days" }, "fall silent"],
 };
 
 test.runIf(hasKeyring)("a person talks with the assistant beside their note", async () => {
-  const { program, questions } = await startChat("openai-compat", ({ body }) => {
+  const answer = ({ body }: ProviderQuestion) => {
     const { role, content } = body.messages.at(-1);
     return role === "tool" ? [{ say: "As you wish." }] : (ANSWERS[content] ?? []);
-  });
+  };
+  const { program, questions } = await startChat("openai-compat", answer, { pauseMs: 30 });
   const { page, folders } = program;
   await page.evaluate(async () => {
     const stored = await window.api.settings.read();
@@ -61,6 +63,14 @@ test.runIf(hasKeyring)("a person talks with the assistant beside their note", as
   await panel.getByRole("button", { name: "Decline" }).click();
   await panel.getByText("Declined by user").waitFor();
   await panel.getByText("As you wish.").waitFor();
+
+  // What was written until the person stopped it, is theirs.
+  await input.fill("Write on");
+  await input.press("Enter");
+  await expect.poll(() => right.textContent()).toContain("and oil and oil");
+  expect(await readNote()).not.toContain("oil");
+  await input.press("Escape");
+  await expect.poll(readNote).toMatch(/\n\nand oil and oil[ andoil]*$/);
 
   // A chat goes on while something else shows.
   await input.fill("Think for long");

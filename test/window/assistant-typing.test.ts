@@ -19,7 +19,7 @@ interface Scene {
 }
 
 /** What a person, or another program, does while the assistant types, and what the file says then. */
-const MEANWHILE: [string, (scene: Scene) => unknown, string | RegExp][] = [
+const MEANWHILE: [string, (scene: Scene) => unknown, string][] = [
   [
     "types in another paragraph",
     async ({ page }) => {
@@ -90,11 +90,6 @@ const MEANWHILE: [string, (scene: Scene) => unknown, string | RegExp][] = [
     },
     WRITTEN,
   ],
-  [
-    "stops it",
-    ({ page }) => page.evaluate(() => window.api.ai.cancelChat("c")),
-    /harvest\n\n\nIntreat me/,
-  ],
 ];
 
 test.runIf(hasKeyring)(
@@ -108,10 +103,8 @@ test.runIf(hasKeyring)(
     );
     const { page, folders } = program;
     const { study, note, left, right } = await openInTwoPanes(page, folders.documents, TEXT);
-    const expectFile = (text: string | RegExp, message: string) =>
-      expect
-        .poll(() => readFile(note, "utf8"), { message })
-        .toEqual(typeof text === "string" ? text : expect.stringMatching(text));
+    const expectFile = (text: string, message: string) =>
+      expect.poll(() => readFile(note, "utf8"), { message }).toBe(text);
 
     /** Lets the assistant write in the note as at first, and acts when that begins to show. */
     const writeTogether = async (name: string, beginning: string, act: () => unknown) => {

@@ -98,6 +98,11 @@ export function createAssistant(deps: AssistantDeps) {
       backEnd.ai.onEvent((event) => {
         for (const chat of Object.values(chatStateStore)) chat.hear(event);
       }),
+    /** Whether the answers of a conversation are for one of the chats. */
+    isOwnChat: (conversationId: string): boolean =>
+      Object.values(chatStateStore).some(
+        (chat) => chat.getState().conversationId === conversationId,
+      ),
     handleShowAi,
     handleToggleAi(): void {
       const isShown = workspace.getState().rightSidebarOpen && rightSidebarMode.getState() === "ai";
