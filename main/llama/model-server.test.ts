@@ -155,8 +155,19 @@ test.each<[string, Life, string]>([
   expect(machine.living.size).toBe(0);
 });
 
-test("a damaged model is called so, and tried once", async () => {
-  const lines = ["0.00.012.345 I build: 1", "0.00.020.000 E gguf_init: invalid magic characters"];
+test.each([
+  [
+    "another file's words",
+    "gguf_init_from_reader: invalid magic characters: 'Thes', expected 'GGUF'",
+  ],
+  ["nothing in it", "gguf_init_from_reader: failed to read magic"],
+  ["only its beginning", "gguf_init_from_reader: failed to read key-value pairs"],
+  [
+    "no end",
+    "tensor 'output' data is not within the file bounds, model is corrupted or incomplete",
+  ],
+])("a model with %s is called damaged, and tried once", async (_what, line) => {
+  const lines = ["0.00.012.345 I build: 1", `0.00.020.000 E ${line}`];
   machine.live = () => ({ diesAt: 10, complaint: lines });
   const call = outcome(ask("ruth"));
   await vi.advanceTimersByTimeAsync(1000);
@@ -165,7 +176,9 @@ test("a damaged model is called so, and tried once", async () => {
 });
 
 test("of the server's log only its complaints are told", async () => {
-  const lines = ["0.00.012.345 I build: 1", "0.00.013.000 W no GPU", "0.00.020.000 E no memory"];
+  const noGpu = "warning: no usable GPU found, --gpu-layers option will be ignored";
+  const log = ["0.00.012.345 I build: 1", "0.00.013.000 W no GPU", "0.00.020.000 E no memory"];
+  const lines = [noGpu, ...log];
   machine.live = () => ({ diesAt: 10, complaint: lines });
   const call = outcome(ask("ruth"));
   await vi.advanceTimersByTimeAsync(2000);

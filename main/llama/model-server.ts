@@ -6,9 +6,12 @@ const READY_TIMEOUT_MS = 60_000;
 const READY_POLL_MS = 500;
 const KILL_AFTER_MS = 3000;
 const KEPT_ERROR_LINES = 12;
-/** What the server only mentions or warns of: its log has the time and a letter before each line. */
-const MINOR_LINE_RE = /^[\d.]+ [IW] /;
-const DAMAGE_RE = /invalid magic|corrupted or incomplete/i;
+/**
+ * What the server only mentions or warns of. Its log has the time and a letter before each line, but for
+ * what comes before the log.
+ */
+const MINOR_LINE_RE = /^([\d.]+ [IW]|warning:) /;
+const DAMAGE_RE = /invalid magic|gguf_\w+: failed to read|corrupted or incomplete/i;
 const MODEL_DAMAGED = "The model file is damaged. Install it again in Settings → AI.";
 
 /** A way of starting the server, from one that leans on the GPU to the CPU alone. */

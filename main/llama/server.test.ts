@@ -162,14 +162,15 @@ test("no web page can read what the model answers", async ({ skip }) => {
   expect(await allowed("https://stranger.example")).toBeNull();
 });
 
-test("a file that is no model says so in the end", async ({ skip }) => {
+test("a file that is no model, or only its beginning, is called damaged", async ({ skip }) => {
   skip(!isBuilt, NOT_BUILT);
   await installBuiltEngine(resources, "llama");
-  await writeFile(join(modelsFolder, "gemma-2-2b-it-Q4_K_M.gguf"), "no model");
-  await expect(ensureLlamaServerRunning("gemma-2-2b")).rejects.toThrow(
-    /^Local AI could not start after GPU-preferred fallback attempts: llama-server exited with code/,
-  );
-  expect(logs()).toContainEqual(expect.stringContaining("retrying with cpu-fallback mode"));
+  for (const content of ["no model", "", "GGUF"]) {
+    await writeFile(join(modelsFolder, "gemma-2-2b-it-Q4_K_M.gguf"), content);
+    const start = ensureLlamaServerRunning("gemma-2-2b");
+    await expect(start, content).rejects.toThrow("The model file is damaged.");
+  }
+  expect(logs()).not.toContainEqual(expect.stringContaining("retrying"));
 });
 
 test("says what is missing", async () => {
