@@ -8,7 +8,7 @@ import { isMissing } from "./names";
 import { NotUtf8Error, readText, reviseText } from "./note-text";
 import { inTurn } from "./turns";
 
-/** Another program may have read a note so long before a save, and write what it knows afterwards. */
+/** For how long a saved text is at hand: another program may write an older one that it has read before. */
 const SAVED_TEXT_MS = 60 * 60 * 1000;
 
 /** By note, the text that its window has saved last, and what forgets it. */
