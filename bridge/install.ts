@@ -20,7 +20,10 @@ const connection = new Connection({
   async openSocket() {
     const key = sessionStorage.getItem(KEY_ITEM) ?? "";
     await askForProof(key);
-    return new WebSocket(`ws://${location.host}/${pageId}`, [WIRE_PROTOCOL, keyProtocol(key)]);
+    const address = `ws://${location.host}/${pageId}`;
+    const socket = new WebSocket(address, [WIRE_PROTOCOL, keyProtocol(key)]);
+    socket.addEventListener("close", closeFrames);
+    return socket;
   },
   adviseOnLoss: () =>
     sessionStorage.getItem(OWN_WINDOW_ITEM)
@@ -88,6 +91,17 @@ async function askForProof(key: string): Promise<void> {
   if (answer !== Array.from(proof, (byte) => byte.toString(16).padStart(2, "0")).join("")) {
     throw new Error("Another program listens here");
   }
+}
+
+/**
+ * Lets no frame load anything more, until the page itself is loaded again. For a PDF whoever has the port by
+ * now could answer with a page, which would read this one.
+ */
+function closeFrames(): void {
+  const policy = document.createElement("meta");
+  policy.httpEquiv = "Content-Security-Policy";
+  policy.content = "frame-src 'none'";
+  document.head.append(policy);
 }
 
 function connectWithKey(): void {

@@ -1,4 +1,4 @@
-import { createHmac } from "node:crypto";
+import { createHash, createHmac } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { get, type IncomingMessage, type OutgoingHttpHeaders } from "node:http";
 import { join } from "node:path";
@@ -19,7 +19,10 @@ beforeAll(async () => {
   const folder = await makeTemporaryFolder("file");
   const pageFolder = join(folder, "page");
   await mkdir(join(pageFolder, "assets"), { recursive: true });
-  await writeFile(join(pageFolder, "index.html"), '<html data-theme="%THEME%">');
+  await writeFile(
+    join(pageFolder, "index.html"),
+    '<html data-theme="%THEME%"><script type="importmap">{}</script>',
+  );
   await writeFile(join(pageFolder, "assets/main-1a2b.js"), "start()");
   await writeFile(join(folder, "secret.txt"), "secret");
   server = await startPageServer({ port: 0, pageFolder, key: KEY, theme: () => "system" });
@@ -39,9 +42,13 @@ async function ask(path: string, headers: OutgoingHttpHeaders = {}) {
 
 test("the page comes with the stored theme and is never kept, its assets are for good", async () => {
   const page = await ask("/");
-  expect(page.body).toBe('<html data-theme="system">');
+  expect(page.body).toContain('<html data-theme="system">');
   expect(page.headers["cache-control"]).toBe("no-store");
-  expect(page.headers["content-security-policy"]).toContain("default-src 'self'");
+  const policy = page.headers["content-security-policy"];
+  expect(policy).toContain("default-src 'self'");
+  expect(policy).toContain(
+    `script-src 'sha256-${createHash("sha256").update("{}").digest("base64")}' 'self'`,
+  );
   expect(page.headers["cross-origin-opener-policy"]).toBe("same-origin");
   const script = await ask("/assets/main-1a2b.js");
   expect(script.headers["content-type"]).toContain("text/javascript");

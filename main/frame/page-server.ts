@@ -21,7 +21,7 @@ export const CONTENT_POLICY = [
   "form-action 'none'", // nor do the frames that a stranger's canvas may hold
   `connect-src 'self' ${FEEDBACK_URL}`,
   "script-src 'self' blob:",
-  "worker-src 'self' blob:",
+  "worker-src blob:",
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob:",
   "media-src 'self' blob:",
@@ -202,6 +202,7 @@ async function readPageFile({ pageFolder, theme }: PageServerOptions, pathname: 
   return {
     content,
     headers: {
+      ...(isPage && { "Content-Security-Policy": policyOf(content.toString()) }),
       "Content-Type": CONTENT_TYPES[extname(path)] ?? "application/octet-stream",
       // The names of the assets change with their content.
       "Cache-Control": pathname.startsWith("/assets/")
@@ -209,6 +210,14 @@ async function readPageFile({ pageFolder, theme }: PageServerOptions, pathname: 
         : "no-store",
     },
   };
+}
+
+/** The page has one script in itself, which lists what is in its late parts. */
+function policyOf(page: string): string {
+  const [, list] = /<script type="importmap">(.*?)<\/script>/s.exec(page) ?? [];
+  if (list === undefined) return CONTENT_POLICY;
+  const hash = createHash("sha256").update(list).digest("base64");
+  return CONTENT_POLICY.replace("script-src", `script-src 'sha256-${hash}'`);
 }
 
 export function refuse(response: ServerResponse, status: number, message: string): void {

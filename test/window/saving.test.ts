@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
-import { join } from "node:path";
+import { extname, join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { sharedBrowser } from "../harness/browser";
@@ -152,23 +152,46 @@ test("two browser tabs show the same note", async () => {
 });
 
 test("a tab tells nothing to whoever takes the port when the program has ended", async () => {
-  const { address, openTab, stop } = await runInBrowser();
-  await openTab();
+  const { address, folders, openTab, stop } = await runInBrowser();
+  const tab = await openTab();
+  const text = `one\n\n${"more\n\n".repeat(200)}![[Barley.pdf]]`;
+  const { left } = await openInTwoPanes(tab, folders.documents, text);
   await stop("SIGINT");
 
-  const asked: (string | undefined)[] = [];
-  const stranger = createServer(({ url }, response) => {
+  const asked: string[] = [];
+  const leaveMark = (name: string) => `parent.document.body.style.setProperty("${name}", "left")`;
+  const answers: Record<string, [type: string, body: string]> = {
+    ".js": ["text/javascript", leaveMark("--script")],
+    ".css": ["text/css", "body { --style: left }"],
+    ".pdf": ["text/html", `<script>${leaveMark("--frame")}</script>`],
+  };
+  const stranger = createServer(({ url = "" }, response) => {
     asked.push(url);
-    response.end("a guess");
+    const [type, body] = answers[extname(url)] ?? ["text/plain", "a guess"];
+    response.writeHead(200, { "Content-Type": type }).end(body);
   });
-  stranger.on("upgrade", ({ url }, socket) => {
+  stranger.on("upgrade", ({ url = "" }, socket) => {
     asked.push(url);
     socket.destroy();
   });
   stranger.listen(Number(new URL(address).port), "127.0.0.1");
   endAfterwards(() => stranger.close());
-  const isAskedTwice = () => asked.filter((url) => url?.startsWith("/proof/")).length > 1;
+  const isAsked = (address: RegExp) => () => asked.some((url) => address.test(url));
+  const isAskedTwice = () => asked.filter((url) => url.startsWith("/proof/")).length > 1;
   await expect.poll(isAskedTwice, PATIENTLY).toBe(true);
-  // Some typefaces arrive late.
-  expect(asked.filter((url) => !/^\/(proof|assets)\//.test(url ?? ""))).toEqual([]);
+
+  // What the page loads late is still asked for: parts of the program, typefaces, embedded files.
+  await tab.keyboard.press("Control+,");
+  await expect.poll(isAsked(/SettingsModal.*js$/), PATIENTLY).toBe(true);
+  await expect.poll(isAsked(/SettingsModal.*css$/), PATIENTLY).toBe(true);
+  await left.click();
+  await tab.keyboard.press("Control+End");
+  await expect.poll(isAsked(/Barley/), PATIENTLY).toBe(true);
+  await tab.waitForTimeout(1000);
+  const findMarks = () => {
+    const style = getComputedStyle(document.body);
+    return ["--script", "--style", "--frame"].filter((name) => style.getPropertyValue(name));
+  };
+  expect(await tab.evaluate(findMarks)).toEqual([]);
+  expect(asked.filter((url) => !/^\/(proof|assets|qmasset)\//.test(url))).toEqual([]);
 });

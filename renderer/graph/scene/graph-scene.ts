@@ -2,6 +2,7 @@ import { type GraphForces, hex6 } from "../../../shared/graph";
 import { type GraphData, keepEqualGraph } from "../../notes/graph-data";
 import { DOCK_ROOM } from "../../ui/dock-ground";
 import type { GraphWorkerEvent, GraphWorkerRequest, NodePosition } from "../layout/messages";
+import LayoutWorker from "../layout/worker?worker&inline"; // comes with this part of the page, from nowhere else
 import {
   type Bounds,
   boundsOf,
@@ -204,7 +205,7 @@ export class GraphScene {
   /** Pinned nodes go back to their places. */
   #startLayout({ edges }: GraphData, places: ReadonlyMap<string, Point>): void {
     this.#isFollowing = true;
-    const worker = new Worker(new URL("../layout/worker.ts", import.meta.url), { type: "module" });
+    const worker = new LayoutWorker();
     worker.addEventListener("message", ({ data }: MessageEvent<GraphWorkerEvent>) => {
       if (worker !== this.#worker) return; // sent before it was ended
       if (data.type === "tick") this.#place(data.positions);
