@@ -1,10 +1,9 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { renderMarkdown } from "../../renderer/reading/markdown";
 import { stripPageMarkers } from "../../renderer/reading/text-filters";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
 import { startProgram } from "../../test/harness/program";
+import { makeStudy } from "../../test/harness/study";
 import type { BenchRow } from "./row";
 
 export const rows: BenchRow[] = [
@@ -55,14 +54,10 @@ function measureHtml(chapter: string): number {
 /** From the tab of a short note to the chapter's. */
 async function measurePage(chapter: string): Promise<number> {
   const { page, folders } = await startProgram();
-  const study = join(folders.documents, "Study");
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
-  await writeFile(join(study, "Chapter.md"), chapter);
-  await writeFile(join(study, "Short.md"), "A short note.");
-  const tabs = [join(study, "Short.md"), join(study, "Chapter.md")];
-  const group = { ...emptyTabGroup(), tabs, activeTab: tabs[0] ?? null };
-  const layout = { ...emptyWorkspace(), root: group, activeGroupId: group.id };
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
+  const study = await makeStudy(folders.documents, {
+    notes: { "Chapter.md": chapter, "Short.md": "A short note." },
+    panes: [["Short.md", "Chapter.md"]],
+  });
   const recent = { name: basename(study), path: study, lastOpenedAt: Date.now() };
   await writeFile(join(folders.userData, "recents.json"), JSON.stringify([recent]));
   await page.reload();

@@ -1,8 +1,7 @@
 import { copyFile, mkdir, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
 import { startProgram } from "../../test/harness/program";
+import { makeStudy } from "../../test/harness/study";
 import { PROJECT } from "../project.mjs";
 import { measureLongestTask } from "./busy-time";
 import { type BenchRow, once } from "./row";
@@ -77,11 +76,7 @@ async function openTab(tab: string, prepare = async (_folders: Folders) => {}) {
   const program = await startProgram();
   const { page, folders } = program;
   await prepare(folders);
-  const study = join(folders.documents, "Study");
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
-  const group = { ...emptyTabGroup(), tabs: [tab], activeTab: tab };
-  const layout = { ...emptyWorkspace(), root: group, activeGroupId: group.id };
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
+  const study = await makeStudy(folders.documents, { panes: [[tab]] });
   const recent = { name: basename(study), path: study, lastOpenedAt: Date.now() };
   await writeFile(join(folders.userData, "recents.json"), JSON.stringify([recent]));
   await page.reload();

@@ -6,8 +6,8 @@ import { signIn, socketAddressOf } from "../../main/sync/account";
 import { createStudy, pushNote } from "../../main/sync/service-client";
 import { getOrCreateConfig, writeConfig } from "../../main/sync/study-files";
 import { uploadStudy } from "../../main/sync/transfers";
-import { openInOnePane } from "../../test/harness/one-pane";
 import { startProgram } from "../../test/harness/program";
+import { fillStudy, pickStudy } from "../../test/harness/study";
 import { startSyncServer } from "../../test/harness/sync-server";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import type { BenchRow } from "./row";
@@ -42,7 +42,9 @@ async function measureWord(): Promise<number> {
     },
     [service.address, study],
   );
-  const editor = await openInOnePane(page, study, "Ruth.md");
+  await fillStudy(study, { panes: [["Ruth.md"]], hasRightSidebar: false });
+  await pickStudy(page, study);
+  const editor = page.locator(".cm-content");
   await editor.click();
 
   const [remote] = service.studies.values();

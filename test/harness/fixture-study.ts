@@ -1,4 +1,4 @@
-import { cp, readdir, readFile, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { makeTemporaryFolder } from "./temporary-folder";
 
@@ -6,9 +6,14 @@ const FIXTURE_STUDY = join(import.meta.dirname, "../fixture-study");
 /** Where the canvases of the fixture study believe their study to be. */
 const FIXTURE_ROOT = "/fixture-study/";
 
-/** A copy of the study in `test/fixture-study`, to change at will. It goes after the test. */
-export async function copyFixtureStudy(): Promise<string> {
-  const study = join(await makeTemporaryFolder(), "Fixture study");
+/**
+ * A copy of the study in `test/fixture-study`, to change at will. It goes after the test, or with the
+ * folder that it should lie in.
+ */
+export async function copyFixtureStudy(folder?: string): Promise<string> {
+  if (folder) await mkdir(folder, { recursive: true });
+  const parent = folder ? await mkdtemp(join(folder, "Studies ")) : await makeTemporaryFolder();
+  const study = join(parent, "Fixture study");
   await cp(FIXTURE_STUDY, study, { recursive: true });
   const paths = await readdir(study, { recursive: true });
   for (const path of paths.filter((path) => path.endsWith(".excalidraw"))) {

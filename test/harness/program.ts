@@ -85,12 +85,13 @@ export async function shareProgram(): Promise<ProgramWithWindow> {
   });
   const { page } = program;
   const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  const openedBefore = (await program.opened()).length;
   onTestFinished(async ({ task }) => {
     if (task.result?.state === "pass" && (await renewPage(page, size))) return;
     shared = null;
     await program.stop();
   });
-  return program;
+  return { ...program, opened: async () => (await program.opened()).slice(openedBefore) };
 }
 
 /** Leaves the study and forgets it. Returns `false` when the page has gone. */
@@ -104,6 +105,7 @@ async function renewPage(page: Page, size: { width: number; height: number }): P
     });
     await finishTour(page);
     await page.reload();
+    await page.getByRole("button", { name: "Open an existing folder" }).waitFor(); // keys count from now
     return true;
   } catch {
     return false;

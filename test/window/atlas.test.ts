@@ -1,19 +1,14 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { chooseInDialog } from "../harness/dialogs";
 import { startProgram } from "../harness/program";
+import { openStudy } from "../harness/study";
 
-async function openStudy() {
-  const program = await startProgram();
-  const study = join(program.folders.documents, "Study");
-  await mkdir(study, { recursive: true });
-  await writeFile(join(study, "Ruth.md"), "Your people shall be my people");
-  await program.page.keyboard.press("Control+o");
-  await chooseInDialog(program.page, study);
+async function openRuth() {
+  const program = await openStudy({ notes: { "Ruth.md": "Your people shall be my people" } });
   await program.page.getByRole("toolbar", { name: "Workspace dock" }).waitFor();
-  return { ...program, ...toolsFor(program.page), study };
+  return { ...program, ...toolsFor(program.page) };
 }
 
 function toolsFor(page: Page) {
@@ -29,7 +24,7 @@ function toolsFor(page: Page) {
 }
 
 test("a place of the atlas has one note, however often it is clicked", async () => {
-  const { page, button, tab, runCommand, study } = await openStudy();
+  const { page, button, tab, runCommand, study } = await openRuth();
   await button("Atlas").click();
   await page.getByLabel("Choose biblical era").selectOption("Apostolic Era");
   const ephesus = button("Ephesus");
@@ -48,7 +43,7 @@ test("a place of the atlas has one note, however often it is clicked", async () 
 });
 
 test("a place opens from a pane that has not been focused yet", async () => {
-  const { page, button, runCommand, study } = await openStudy();
+  const { page, button, runCommand, study } = await openRuth();
   await runCommand("atlas");
   await page.getByRole("group", { name: "Biblical places" }).waitFor();
   await runCommand("side-by-side");
@@ -62,7 +57,7 @@ test("a place opens from a pane that has not been focused yet", async () => {
 });
 
 test("the atlas takes the header's room, and the keyboard, dock and sidebar lead out of it", async () => {
-  const { page, button, tab, runCommand } = await openStudy();
+  const { page, button, tab, runCommand } = await openRuth();
   const map = page.getByRole("group", { name: "Biblical places" });
   const header = page.getByRole("banner");
   const openAtlas = async () => {
@@ -86,7 +81,7 @@ test("the atlas takes the header's room, and the keyboard, dock and sidebar lead
 });
 
 test("a reading plan goes on where it was left, also after a restart", async () => {
-  const { page, button, runCommand, closeWindow, folders, study } = await openStudy();
+  const { page, button, runCommand, closeWindow, folders, study } = await openRuth();
   await runCommand("bible verses");
   await page.getByRole("button", { name: "Reading plans" }).click();
   const plan = page.getByRole("button", { name: /^The Story in 30 Days/ });

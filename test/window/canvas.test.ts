@@ -2,20 +2,19 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { chooseInDialog } from "../harness/dialogs";
 import { copyFixtureStudy } from "../harness/fixture-study";
-import { startProgram } from "../harness/program";
+import { shareProgram } from "../harness/program";
+import { pickStudy } from "../harness/study";
 
 const CANVAS = "Studies/Ruth/Family of David.excalidraw";
 
 /** Shows the fixture's canvas, with the notes or the canvases beside it. */
 async function openCanvas() {
-  const study = await copyFixtureStudy();
-  const program = await startProgram();
+  const program = await shareProgram();
   const { page } = program;
+  const study = await copyFixtureStudy(program.folders.documents);
   await page.setViewportSize({ width: 1280, height: 820 });
-  await page.keyboard.press("Control+o");
-  await chooseInDialog(page, study);
+  await pickStudy(page, study);
   await page.getByRole("button", { name: "Show sidebar" }).click();
   await runCommand(page, "Show canvases");
   await page.getByRole("button", { name: "Family of David", exact: true }).click();

@@ -1,24 +1,19 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
+import { openStudy } from "../harness/study";
 import { listTrash } from "../harness/trash";
 
-async function openStudy() {
-  const program = await startProgram();
-  const study = join(program.folders.documents, "Study");
-  await mkdir(study, { recursive: true });
-  for (const name of ["Ruth", "Boaz", "Naomi"]) await writeFile(join(study, `${name}.md`), name);
-  const { page } = program;
-  await page.keyboard.press("Control+o"); // without a study it opens one
-  await chooseInDialog(page, study);
-  await page.getByRole("button", { name: "Show sidebar" }).click();
-  return { ...program, study };
+async function openNotes() {
+  const program = await openStudy({
+    notes: { "Ruth.md": "Ruth", "Boaz.md": "Boaz", "Naomi.md": "Naomi" },
+  });
+  await program.page.getByRole("button", { name: "Show sidebar" }).click();
+  return program;
 }
 
 test("notes and commands are found by typing", async () => {
-  const { page, study } = await openStudy();
+  const { page, study } = await openNotes();
   const tab = (name: string) => page.getByRole("tab", { name, selected: true });
   for (const name of ["Naomi", "Boaz"]) {
     await page.keyboard.press("Control+o");
@@ -42,7 +37,7 @@ test("notes and commands are found by typing", async () => {
 });
 
 test("a note's menu duplicates it and puts it into the trash", async () => {
-  const { page, study, folders, opened } = await openStudy();
+  const { page, study, folders, opened } = await openNotes();
   const row = (name: string) => page.getByRole("button", { name, exact: true });
   const choose = async (item: string) => {
     await row("Ruth").click({ button: "right" });
@@ -70,7 +65,7 @@ test("a note's menu duplicates it and puts it into the trash", async () => {
 });
 
 test("topics are made and folders named from the keyboard", async () => {
-  const { page, study } = await openStudy();
+  const { page, study } = await openNotes();
   await page.getByRole("button", { name: "Create a new topic" }).click();
   await page.keyboard.type("Living water");
   await page.keyboard.press("Enter");

@@ -1,10 +1,9 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { chooseInDialog } from "../harness/dialogs";
 import { startProgram } from "../harness/program";
+import { makeStudy, pickStudy } from "../harness/study";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 
 /** Loaded before the program, it ends that one where a note that got shorter is to be cut. */
@@ -55,21 +54,15 @@ test("a canvas that the program could not write to its end is whole at its next 
 
 test("a note that the program could not cut any more is cut at its next start", async () => {
   const folder = await makeTemporaryFolder();
-  const [study, script] = [join(folder, "Study"), join(folder, "die.mjs")];
-  const note = join(study, "Ruth.md");
+  const script = join(folder, "die.mjs");
   await writeFile(script, DIE_AT_THE_CUT);
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
   const [longText, text] = ["Whither thou goest, I will go", "Entreat me not"];
-  await writeFile(note, longText);
-  const layout = emptyWorkspace();
-  const root = { ...layout.root, tabs: [note], activeTab: note };
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify({ ...layout, root }));
-
+  const study = await makeStudy(folder, { notes: { "Ruth.md": longText }, panes: [["Ruth.md"]] });
+  const note = join(study, "Ruth.md");
   const program = await startProgram({
     env: { NODE_OPTIONS: `--import=${pathToFileURL(script)}` },
   });
-  await program.page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(program.page, study);
+  await pickStudy(program.page, study);
   await program.page.getByText(longText).click();
   await program.page.keyboard.press("Control+a");
   await program.page.keyboard.insertText(text);

@@ -1,20 +1,20 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { beforeAll, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { sharedBrowser } from "../harness/browser";
 import { chooseInDialog, findDialog } from "../harness/dialogs";
 import { endAfterwards } from "../harness/endings";
-import { runProgram, startProgram } from "../harness/program";
+import { runProgram, shareProgram } from "../harness/program";
 
 let page: Page;
 let documents: string;
 
-beforeAll(async () => {
-  const program = await startProgram();
+beforeEach(async () => {
+  const program = await shareProgram();
   ({ page } = program);
   ({ documents } = program.folders);
-  await mkdir(join(documents, "Ruth"), { recursive: true });
+  await mkdir(join(documents, "Writings/Ruth"), { recursive: true });
   for (const name of ["ark.png", "dove.png"]) await writeFile(join(documents, name), "");
 });
 
@@ -44,13 +44,17 @@ test("makes a folder for a study and chooses it, by mouse", async () => {
 });
 
 test("begins where the person was last, and can be answered by keyboard", async () => {
+  const ruth = join(documents, "Writings/Ruth");
+  const last = pickFolder();
+  await chooseInDialog(page, ruth);
+  await last;
   const chosen = pickFolder();
   await findDialog(page);
   await page.keyboard.type("ru");
   await page.keyboard.press("Enter");
   await (await findDialog(page)).getByRole("button", { name: 'Choose "Ruth"' }).waitFor();
   await page.keyboard.press("Enter");
-  expect(await chosen).toBe(join(documents, "Ruth"));
+  expect(await chosen).toBe(ruth);
 });
 
 test("the page neither hears nor moves, and has its focus back afterwards", async () => {
@@ -106,8 +110,9 @@ test("a reload cancels, and the next dialog opens", async () => {
   await findDialog(page);
   await page.reload();
   const chosen = pickFolder();
-  await chooseInDialog(page, documents);
-  expect(await chosen).toBe(documents);
+  const ruth = join(documents, "Writings/Ruth");
+  await chooseInDialog(page, ruth);
+  expect(await chosen).toBe(ruth);
 });
 
 test("shows the same dialog in any other browser", async () => {

@@ -1,21 +1,16 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
+import { openStudy } from "../harness/study";
 
 const FIRST = "Grace — Romans 5.20";
 const SECOND = "Grace — Ephesians 2.8";
 
 /** A study with one topic, both of its notes open, and a letter typed just now in the second. */
 async function openTopic() {
-  const { page, folders } = await startProgram();
-  const study = join(folders.documents, "Study");
-  const topic = join(study, "Topics/Grace");
-  await mkdir(topic, { recursive: true });
-  for (const name of [FIRST, SECOND]) await writeFile(join(topic, `${name}.md`), "words");
-  await page.keyboard.press("Control+o");
-  await chooseInDialog(page, study);
+  const paths = [FIRST, SECOND].map((name) => `Topics/Grace/${name}.md`);
+  const notes = Object.fromEntries(paths.map((path) => [path, "words"]));
+  const { page, study } = await openStudy({ notes });
   await page.getByRole("button", { name: "Show sidebar" }).click();
   const panel = page.locator("[data-tour=notes-library]");
   for (const name of [FIRST, SECOND]) {

@@ -1,20 +1,12 @@
-import { writeFile } from "node:fs/promises";
-import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { TOUR_STEPS } from "../../renderer/tour/tour-steps";
 import { chooseInMenu } from "../harness/menu-bar";
-import { openInOnePane } from "../harness/one-pane";
 import { startProgram } from "../harness/program";
-import { makeTemporaryFolder } from "../harness/temporary-folder";
-import { pickStudy } from "../harness/two-panes";
+import { makeStudy, openStudy, pickStudy } from "../harness/study";
 
-async function makeStudy(): Promise<string> {
-  const study = await makeTemporaryFolder();
-  await writeFile(join(study, "Ruth.md"), "She met Boaz.");
-  return study;
-}
+const NOTES = { "Ruth.md": "She met Boaz." };
 
 /** How far the light is from the element that a step explains, in px. */
 function measureSpotlight(page: Page, selector: string): Promise<number> {
@@ -31,10 +23,9 @@ test.each([
   { width: 1280, height: 820 },
   { width: 720, height: 480 },
 ])("the tour leads through a window of $width × $height by keyboard, once", async (size) => {
-  const { page } = await startProgram({ isNewcomers: true });
+  const { page, folders } = await startProgram({ isNewcomers: true });
   await page.setViewportSize(size);
-  const study = await makeStudy();
-  await pickStudy(page, study);
+  await pickStudy(page, await makeStudy(folders.documents, { notes: NOTES }));
   for (const [i, { title, targetSelector }] of TOUR_STEPS.entries()) {
     const name = `Onboarding step ${i + 1} of 8: ${title}`;
     const card = page.getByRole("dialog", { name });
@@ -51,8 +42,8 @@ test.each([
 });
 
 test("what is typed for the guide while it loads goes into no note", async () => {
-  const { page } = await startProgram();
-  const note = await openInOnePane(page, await makeStudy(), "Ruth.md");
+  const { page } = await openStudy({ notes: NOTES, panes: [["Ruth.md"]] });
+  const note = page.locator(".cm-content");
   await note.click();
   await page.route(/HelpModal.*\.js/, async (route) => {
     await sleep(300);
@@ -71,8 +62,7 @@ test("what is typed for the guide while it loads goes into no note", async () =>
 });
 
 test("the guide opens from its button and the menu, with the feedback above it", async () => {
-  const { page } = await startProgram();
-  await pickStudy(page, await makeStudy());
+  const { page } = await openStudy({ notes: NOTES });
   const guide = page.getByRole("dialog", { name: "Help & Knowledge Base" });
   const feedback = page.getByRole("dialog", { name: "Send feedback" });
   const search = guide.getByLabel("Search help…");

@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -13,7 +13,8 @@ import {
   type NamedKey,
   pressNamed,
 } from "../harness/hotkeys";
-import { runProgram, startProgram } from "../harness/program";
+import { runProgram, shareProgram, startProgram } from "../harness/program";
+import { makeStudy } from "../harness/study";
 
 interface KeyCheck {
   /** What the program says beside the key, wherever it names it. */
@@ -37,13 +38,11 @@ async function tryKeys(page: Page, named: NamedKey[], checks: Record<string, Key
 }
 
 /** The program with the note "Ruth", which links to "Boaz". */
-async function openRuth() {
-  const program = await startProgram();
-  const { page } = program;
-  const study = join(program.folders.documents, "Study");
-  await mkdir(study, { recursive: true });
-  await writeFile(join(study, "Ruth.md"), "She met [[Boaz]].");
-  await writeFile(join(study, "Boaz.md"), "A kinsman");
+async function openRuth(program: ReturnType<typeof startProgram> = shareProgram()) {
+  const { page, folders } = await program;
+  const study = await makeStudy(folders.documents, {
+    notes: { "Ruth.md": "She met [[Boaz]].", "Boaz.md": "A kinsman" },
+  });
   await pressNamed(page, "Ctrl+O");
   await chooseInDialog(page, study);
   await page.getByRole("button", { name: "Show sidebar" }).click();
@@ -54,7 +53,7 @@ async function openRuth() {
 }
 
 test("each key that the window names does what stands beside it", async () => {
-  const { page, text, read } = await openRuth();
+  const { page, text, read } = await openRuth(startProgram()); // it changes the window itself
   const { keyboard } = page;
   const press = (keys: string) => pressNamed(page, keys);
   const button = (name: string) => page.getByRole("button", { name, exact: true });
@@ -202,7 +201,7 @@ test("each key that the window names does what stands beside it", async () => {
 });
 
 test("a changed key goes before all others, and its command is named with it", async () => {
-  const { page, text, read } = await openRuth();
+  const { page, text, read } = await openRuth(startProgram());
   const dialog = page.getByRole("dialog", { name: "Settings" });
   const capture = async (command: string, keys: string) => {
     await dialog.getByRole("button", { name: new RegExp(`^${command}: `) }).click();

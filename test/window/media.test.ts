@@ -1,26 +1,18 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
-import { chooseInDialog } from "../harness/dialogs";
 import { FAKE_DEVICES, startProgram } from "../harness/program";
+import { makeStudy, openStudy, pickStudy } from "../harness/study";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 
 const RECORDING_RE = /^Recording \d{14}\.webm$/;
 
-/** A study that opens with two notes in tabs, the first in front. */
-async function makeStudy(): Promise<string> {
-  const study = join(await makeTemporaryFolder(), "Study");
-  const tabs = ["Sermon.md", "Verses.md"].map((name) => join(study, name));
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
-  for (const tab of tabs) await writeFile(tab, "First words.\n");
-  const root = { ...emptyTabGroup(), tabs, activeTab: tabs[0] };
-  const layout = { ...emptyWorkspace(), root, activeGroupId: root.id };
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
-  return study;
-}
+/** Two notes in tabs, the first in front. */
+const STUDY = {
+  notes: { "Sermon.md": "First words.\n", "Verses.md": "First words.\n" },
+  panes: [["Sermon.md", "Verses.md"]],
+};
 
 async function record(page: Page): Promise<void> {
   await page.getByText("First words.").click();
@@ -47,12 +39,11 @@ async function awaitPiece(study: string): Promise<void> {
 }
 
 test("a recording outlasts other tabs, other views, the window and a crash", async () => {
-  const study = await makeStudy();
+  const study = await makeStudy(await makeTemporaryFolder(), STUDY);
   const sermon = join(study, "Sermon.md");
   const first = await startProgram({ env: FAKE_DEVICES });
   const { page, folders } = first;
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  await pickStudy(page, study);
 
   await record(page);
   await page.getByRole("tab", { name: "Verses" }).click();
@@ -96,11 +87,10 @@ test("a recording outlasts other tabs, other views, the window and a crash", asy
 }, 240_000);
 
 test("Escape closes a verse first, and a recording goes when it is pressed twice", async () => {
-  const study = await makeStudy();
+  const study = await makeStudy(await makeTemporaryFolder(), STUDY);
   await writeFile(join(study, "Sermon.md"), "John 3:16\n\nFirst words.\n");
   const { page } = await startProgram({ env: FAKE_DEVICES });
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  await pickStudy(page, study);
 
   await record(page);
   await page.getByText("John 3:16").hover();
@@ -118,10 +108,7 @@ test("Escape closes a verse first, and a recording goes when it is pressed twice
 });
 
 test("a voice recording has its waveform under any name, written and read", async () => {
-  const study = await makeStudy();
-  const { page } = await startProgram();
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  const { page, study } = await openStudy(STUDY);
   await page.getByText("First words.").click(); // before, the page may make no sound
   const base64 = await page.evaluate(async () => {
     const context = new AudioContext();

@@ -6,7 +6,7 @@ import { sharedBrowser } from "../harness/browser";
 import { findDialog } from "../harness/dialogs";
 import { endAfterwards } from "../harness/endings";
 import { chooseInMenu, openMenu } from "../harness/menu-bar";
-import { runProgram, startProgram } from "../harness/program";
+import { runProgram, shareProgram, startProgram } from "../harness/program";
 
 /** Puts a field with the focus on the page, and hands back the way to read it. */
 async function addField(page: Page, text: string) {
@@ -21,7 +21,7 @@ async function addField(page: Page, text: string) {
 }
 
 test("edits and zooms, by mouse and by keys", async () => {
-  const { page } = await startProgram();
+  const { page } = await shareProgram();
   const read = await addField(page, "Hear");
   await chooseInMenu(page, "Edit", "Select All");
   await chooseInMenu(page, "Edit", "Copy");
@@ -49,7 +49,7 @@ test("edits and zooms, by mouse and by keys", async () => {
 });
 
 test("stays away when Alt has moved the window", async () => {
-  const { page } = await startProgram();
+  const { page } = await shareProgram();
   const read = await addField(page, "");
   const devTools = await page.context().newCDPSession(page);
   await page.keyboard.down("Alt");
@@ -62,7 +62,7 @@ test("stays away when Alt has moved the window", async () => {
 });
 
 test("leaves the browser's own menu only where there is something to write or copy", async () => {
-  const { page } = await startProgram();
+  const { page } = await shareProgram();
   await addField(page, "Hear");
   const showsMenu = (selector: string) =>
     page.evaluate((selector) => {
@@ -73,7 +73,7 @@ test("leaves the browser's own menu only where there is something to write or co
 });
 
 test("asks the page for commands, and offers those that it has named", async () => {
-  const { page } = await startProgram();
+  const { page } = await shareProgram();
   const heard: string[] = [];
   await page.getByRole("navigation", { name: "Start" }).waitFor(); // the page has told its own
   await page.exposeFunction("hear", (id: string) => heard.push(id));
@@ -116,7 +116,7 @@ const BROWSER_KEYS: [key: string, code: string, keyCode: number, modifiers: numb
 ];
 
 test("no key of the browser's opens a window, reloads the page or closes it", async () => {
-  const { page } = await startProgram();
+  const { page } = await shareProgram();
   const devTools = await page.context().newCDPSession(page);
   const pressAll = async () => {
     for (const [key, code, keyCode, modifiers] of BROWSER_KEYS) {

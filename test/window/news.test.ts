@@ -2,8 +2,8 @@ import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { startProgram } from "../harness/program";
+import { pickStudy } from "../harness/study";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
-import { pickStudy } from "../harness/two-panes";
 
 test("after an update its news show with the first study, once", async () => {
   const home = await makeTemporaryFolder();

@@ -1,28 +1,14 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
-import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
-import { makeTemporaryFolder } from "../harness/temporary-folder";
+import { openStudy } from "../harness/study";
 
 /** The machine may be busy. */
 const PATIENTLY = { timeout: 20_000 };
 
 /** The program with a study of these notes, the right sidebar open beside one tab. */
-async function openStudy(notes: Record<string, string>, tab = "Ruth.md") {
-  const study = join(await makeTemporaryFolder(), "Study");
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
-  for (const [name, text] of Object.entries(notes)) await writeFile(join(study, name), text);
-  const activeTab = tab.includes("://") ? tab : join(study, tab);
-  const root = { ...emptyTabGroup(), tabs: [activeTab], activeTab };
-  const layout = { ...emptyWorkspace(), root, rightSidebarOpen: true };
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
-
-  const { page, opened, closeWindow } = await startProgram();
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+async function openNotes(notes: Record<string, string>, tab = "Ruth.md") {
+  const { page, study, opened, closeWindow } = await openStudy({ notes, panes: [[tab]] });
   const sidebar = page.getByRole("complementary", { name: "Right sidebar" });
   return {
     page,
@@ -40,7 +26,7 @@ async function openStudy(notes: Record<string, string>, tab = "Ruth.md") {
 }
 
 test("the form and the editor write one note together", async () => {
-  const { keys, field, editor, expectFile } = await openStudy({
+  const { keys, field, editor, expectFile } = await openNotes({
     "Ruth.md": "---\nplace: Moab\n---\n\nOne",
   });
   await editor.getByText("One").click();
@@ -56,7 +42,7 @@ test("the form and the editor write one note together", async () => {
 });
 
 test("a field goes on with what is half typed, also when it becomes another", async () => {
-  const { keys, sidebar, field, expectFile } = await openStudy({
+  const { keys, sidebar, field, expectFile } = await openNotes({
     "Ruth.md": "---\nchapters: 4\nseen: x\ntags: harvest\n---\nText",
   });
   const expectProperties = (lines: string) => expectFile(`---\n${lines}\n---\nText`);
@@ -90,7 +76,7 @@ test("a field goes on with what is half typed, also when it becomes another", as
 });
 
 test("a new property gets its name, and then its value", async () => {
-  const { page, keys, field, expectFile } = await openStudy({ "Ruth.md": "Text" });
+  const { page, keys, field, expectFile } = await openNotes({ "Ruth.md": "Text" });
   for (const [name, goOn, value] of [
     ["place", () => keys.press("Enter"), "Moab"],
     ["tags", () => keys.press("Enter"), "harvest,"], // is edited in another field
@@ -108,7 +94,7 @@ test("a new property gets its name, and then its value", async () => {
 
 test("a tag half typed stays with its note when a key leads away from it", async () => {
   const note = "---\ntags: []\n---\nText";
-  const { page, keys, section, field, title, expectFile } = await openStudy({
+  const { page, keys, section, field, title, expectFile } = await openNotes({
     "Ruth.md": `${note} [[Boaz]]`,
     "Boaz.md": note,
   });
@@ -131,7 +117,7 @@ test("a tag half typed stays with its note when a key leads away from it", async
 });
 
 test("a tag half typed stays with its note when the window closes", async () => {
-  const { keys, field, expectFile, closeWindow } = await openStudy({
+  const { keys, field, expectFile, closeWindow } = await openNotes({
     "Ruth.md": "---\ntags: []\n---\n",
   });
   await field("tags").click();
@@ -141,7 +127,7 @@ test("a tag half typed stays with its note when the window closes", async () => 
 });
 
 test("verses and attachments are links that lead somewhere", async () => {
-  const { page, opened, section } = await openStudy({
+  const { page, opened, section } = await openNotes({
     "Ruth.md": "[[Jude 3]] ![[field.png]] ![[gone.png]] [[Boaz]]",
     "field.png": "",
   });
@@ -157,7 +143,7 @@ test("verses and attachments are links that lead somewhere", async () => {
 
 test("the outline and the links lead through the notes", async () => {
   const filler = "\nwords".repeat(200);
-  const { page, keys, section, editor, title, expectFile } = await openStudy({
+  const { page, keys, section, editor, title, expectFile } = await openNotes({
     "Ruth.md": `# One${filler}\n## Two\n${filler}\n[[Boaz|him]] [[Naomi|her]]`,
     "Boaz.md": "[[Ruth]] and [[Ruth]]",
   });
@@ -184,7 +170,7 @@ test("the outline and the links lead through the notes", async () => {
 test("the outline leads to the headings of a page that is read", async () => {
   const filler = "\n\nwords".repeat(100);
   const marker = "\n\n> [[Ruth#page-1]] (p. 1)\n\n";
-  const { page, section, editor } = await openStudy({
+  const { page, section, editor } = await openNotes({
     "Ruth.md": `---\ntype: chapter\n# by: me\n---\n# One${marker.repeat(20)}${filler}\n## Two${filler}`,
   });
   await editor.click();
@@ -204,7 +190,7 @@ test("the outline leads to the headings of a page that is read", async () => {
 });
 
 test("a closed sidebar takes no part until it opens again", async () => {
-  const { page, keys, section, editor, expectFile } = await openStudy({ "Ruth.md": "# One" });
+  const { page, keys, section, editor, expectFile } = await openNotes({ "Ruth.md": "# One" });
   const shown = () => page.locator("[data-side=right] section", { hasText: "Outline" }).innerText();
   await section("Outline").getByText("One").waitFor();
   await page.getByRole("button", { name: "Hide right sidebar" }).click();
@@ -218,7 +204,7 @@ test("a closed sidebar takes no part until it opens again", async () => {
 });
 
 test("on a Bible tab the column leads to every chapter", async () => {
-  const { section, page } = await openStudy({ "Ruth.md": "" }, "bible://John/3/16");
+  const { section, page } = await openNotes({ "Ruth.md": "" }, "bible://John/3/16");
   const current = (name: string) => section(name).locator("[aria-current]");
   await section("Chapter").getByText("3 / 21").waitFor();
   await section("Chapter").getByRole("button", { name: "4", exact: true }).click();

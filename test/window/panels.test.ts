@@ -1,11 +1,8 @@
-import { writeFile } from "node:fs/promises";
-import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { chooseInDialog } from "../harness/dialogs";
 import { copyFixtureStudy } from "../harness/fixture-study";
-import { startProgram } from "../harness/program";
-import { makeTemporaryFolder } from "../harness/temporary-folder";
+import { shareProgram, startProgram } from "../harness/program";
+import { openStudy, pickStudy } from "../harness/study";
 
 /** The program may be slow on a busy machine. */
 const PATIENTLY = { timeout: 10_000 };
@@ -13,9 +10,8 @@ const PATIENTLY = { timeout: 10_000 };
 type Program = Awaited<ReturnType<typeof startProgram>>;
 
 async function openPanels() {
-  const program = await startProgram();
-  await program.page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(program.page, await copyFixtureStudy());
+  const program = await shareProgram();
+  await pickStudy(program.page, await copyFixtureStudy(program.folders.documents));
   await program.page.getByRole("button", { name: "Show sidebar" }).click();
   return program;
 }
@@ -73,11 +69,8 @@ test("notes and topics stay where they were dragged", async () => {
 });
 
 test("a new note comes into view below hundreds of others", async () => {
-  const study = await makeTemporaryFolder();
-  for (let i = 0; i < 300; i++) await writeFile(join(study, `Psalm ${i}.md`), "");
-  const { page } = await startProgram();
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  const names = Array.from({ length: 300 }, (_, i) => `Psalm ${i}.md`);
+  const { page } = await openStudy({ notes: Object.fromEntries(names.map((name) => [name, ""])) });
   await page.getByRole("button", { name: "Show sidebar" }).click();
   await note(page, "Notes", "Psalm 1").first().waitFor();
   await page.keyboard.press("Control+n");

@@ -1,8 +1,8 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
+import { openStudy } from "../harness/study";
 
 const NOTES = {
   "Ruth.md": "# Ruth\n\n- kin of [[Boaz]]\n- gleans\n\n## Home\n",
@@ -11,16 +11,8 @@ const NOTES = {
   "Topics/Grace/Abel.md": "# Abel\n\ngave the best",
 };
 
-async function openStudy() {
-  const program = await startProgram();
-  const { page } = program;
-  const study = join(program.folders.documents, "Study");
-  for (const [name, text] of Object.entries(NOTES)) {
-    await mkdir(join(study, name, ".."), { recursive: true });
-    await writeFile(join(study, name), text);
-  }
-  await page.keyboard.press("Control+o");
-  await chooseInDialog(page, study);
+async function openNotes() {
+  const { page, study } = await openStudy({ notes: NOTES });
   await page.getByRole("toolbar", { name: "Workspace dock" }).waitFor();
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   const slides = page.getByRole("region", { name: "Slides" });
@@ -30,7 +22,6 @@ async function openStudy() {
     button,
     slides,
     keys: page.keyboard,
-    folders: program.folders,
     async openNote(name: string) {
       await page.keyboard.press("Control+o");
       await page.getByRole("dialog").waitFor();
@@ -47,7 +38,7 @@ async function openStudy() {
 }
 
 test("a note goes through all its views and comes back with the same words", async () => {
-  const { page, study, keys, openNote, expectSlide, button } = await openStudy();
+  const { page, study, keys, openNote, expectSlide, button } = await openNotes();
   await openNote("Ruth");
   await page.locator(".cm-content").click();
   await keys.press("Control+End");
@@ -99,7 +90,7 @@ test("a note goes through all its views and comes back with the same words", asy
 });
 
 test("from the dock to the last slide by keyboard, in the order of the ticks", async () => {
-  const { page, study, keys, button, expectSlide, openNote } = await openStudy();
+  const { page, study, keys, button, expectSlide, openNote } = await openNotes();
   await openNote("Ruth");
   await page.locator(".cm-content").click();
   await keys.press("Control+End");
@@ -146,7 +137,7 @@ test("from the dock to the last slide by keyboard, in the order of the ticks", a
 });
 
 test("a topic is presented from its menu, and keys elsewhere stay there", async () => {
-  const { page, study, keys, button, expectSlide, openNote } = await openStudy();
+  const { page, study, keys, button, expectSlide, openNote } = await openNotes();
   await button("Show sidebar").click();
   await button(/^Grace/)
     .first()

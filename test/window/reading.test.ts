@@ -1,12 +1,10 @@
-import { copyFile, mkdir, readFile, writeFile } from "node:fs/promises";
+import { copyFile, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
-import { beforeAll, expect, test, vi } from "vitest";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
-import { chooseInDialog } from "../harness/dialogs";
+import { beforeEach, expect, test, vi } from "vitest";
 import { copyFixtureStudy } from "../harness/fixture-study";
-import { startProgram } from "../harness/program";
+import { shareProgram } from "../harness/program";
+import { fillStudy, pickStudy } from "../harness/study";
 import { listTrash } from "../harness/trash";
 
 const PICTURE = "attachments/Psalm 119, א to ת.png";
@@ -24,15 +22,17 @@ interface LayoutShift extends PerformanceEntry {
 
 let study: string;
 let note: string;
-let program: Awaited<ReturnType<typeof startProgram>>;
+let program: Awaited<ReturnType<typeof shareProgram>>;
 let page: Page;
 
 const writing = () => page.getByRole("textbox", { name: "Note text" });
 const prose = () => page.locator(".rv-prose");
 const scrollTop = () => page.locator(".rv-container").evaluate((element) => element.scrollTop);
 
-beforeAll(async () => {
-  study = await copyFixtureStudy();
+beforeEach(async () => {
+  program = await shareProgram();
+  ({ page } = program);
+  study = await copyFixtureStudy(program.folders.documents);
   note = join(study, "A week in the Psalms.md");
   await writeFile(join(study, "attachments/Handout.docx"), "");
   const text = await readFile(note, "utf8");
@@ -43,17 +43,15 @@ beforeAll(async () => {
   const words = "In the beginning was the Word. ".repeat(120);
   const pictures = `![[Picture 0.png|First]]\n\n${words}\n\n![[Picture 1.png|Second]]\n\n${words}`;
   await writeFile(join(study, "Pictures.md"), pictures);
-  const group = { ...emptyTabGroup(), tabs: [note], activeTab: note };
-  const layout = { ...emptyWorkspace(), root: group, activeGroupId: group.id };
-  await mkdir(join(study, ".quillmarsh"));
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
-
-  program = await startProgram();
-  ({ page } = program);
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  await fillStudy(study, { panes: [["A week in the Psalms.md"]] });
+  await pickStudy(page, study);
   await writing().focus();
 });
+
+async function startReading(): Promise<void> {
+  await page.keyboard.press("Control+e");
+  await prose().waitFor();
+}
 
 /** A click scrolls to its place at first, which closes a menu that is just opening. */
 async function openMenu(place: Locator, entry: string): Promise<void> {
@@ -66,7 +64,7 @@ async function openMenu(place: Locator, entry: string): Promise<void> {
 test("deletes a picture and its place in a note that was just typed in", async () => {
   await page.keyboard.press("Control+End");
   await page.keyboard.type(" A last sentence.");
-  await page.keyboard.press("Control+e");
+  await startReading();
   const picture = prose().getByAltText("The stanzas of Psalm 119");
   await openMenu(picture, "Delete image");
   await page.getByText("Delete image").click();
@@ -79,6 +77,7 @@ test("deletes a picture and its place in a note that was just typed in", async (
 });
 
 test("links lead to other notes, and Back to the same place", async () => {
+  await startReading();
   const link = prose().getByRole("link", { name: "Psalm 23", exact: true });
   await link.scrollIntoViewIfNeeded();
   const readTop = async () => (await link.boundingBox())?.y ?? 0;
@@ -96,16 +95,15 @@ test("links lead to other notes, and Back to the same place", async () => {
 });
 
 test("the keys scroll the page that stands in place of the editor", async () => {
-  for (const _view of ["map", "slides", "source", "live"]) await page.keyboard.press("Control+e");
-  await writing().focus();
   await page.keyboard.press("Control+End");
-  await page.keyboard.press("Control+e");
+  await startReading();
   const before = await scrollTop();
   await page.keyboard.press("PageUp");
   await expect.poll(scrollTop).toBeLessThan(before);
 });
 
 test("a PDF and a recording have their menu, and the recording plays", async () => {
+  await startReading();
   for (const [place, entry] of [
     [".rv-pdf", "Delete PDF"],
     [".cm-audio-waveform", "Delete recording"],
@@ -123,6 +121,7 @@ test("a PDF and a recording have their menu, and the recording plays", async () 
 });
 
 test("a change by another program leaves the reader in their place", async () => {
+  await startReading();
   const heading = prose().getByRole("heading", { name: "Saturday" });
   await heading.scrollIntoViewIfNeeded();
   const top = (await heading.boundingBox())?.y ?? 0;
@@ -133,6 +132,7 @@ test("a change by another program leaves the reader in their place", async () =>
 });
 
 test("a chip opens its file, and a web link the browser", async () => {
+  await startReading();
   await prose().getByRole("link", { name: "attachments/Handout.docx" }).click();
   await prose().getByRole("link", { name: "free edition" }).click();
   await expect
@@ -159,6 +159,7 @@ test("nothing moves while pictures load further down", async () => {
     }).observe({ type: "layout-shift" });
   });
 
+  await startReading();
   await prose().getByRole("link", { name: "Pictures" }).click();
   await prose().getByAltText("First").waitFor();
   expect(await scrollTop()).toBe(0);

@@ -5,14 +5,15 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { sharedBrowser } from "../harness/browser";
 import { endAfterwards } from "../harness/endings";
-import { finishTour, runProgram, startProgram } from "../harness/program";
-import { openInTwoPanes, pickStudy } from "../harness/two-panes";
+import { finishTour, runProgram, shareProgram, startProgram } from "../harness/program";
+import { pickStudy } from "../harness/study";
+import { openInTwoPanes } from "../harness/two-panes";
 
 const PATIENTLY = { timeout: 15_000 };
 
 /** The program with a note in two panes. */
 async function openRuth(text: string) {
-  const program = await startProgram();
+  const program = await shareProgram();
   return { ...program, ...(await openInTwoPanes(program.page, program.folders.documents, text)) };
 }
 

@@ -1,52 +1,29 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { expect, test } from "vitest";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
-import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
-import { makeTemporaryFolder } from "../harness/temporary-folder";
+import { openStudy } from "../harness/study";
 
 /** The window with a study of these notes: the first one at the left, a tab beside it. */
-async function openStudy(notes: Record<string, string>, tab: string) {
-  const study = join(await makeTemporaryFolder(), "Study");
-  const paths = Object.keys(notes).map((name) => join(study, name));
-  for (const [i, text] of Object.values(notes).entries()) {
-    const path = paths[i] as string;
-    await mkdir(dirname(path), { recursive: true });
-    await writeFile(path, text);
-  }
-  const [left, right] = [paths[0] as string, tab].map((path) => ({
-    ...emptyTabGroup(),
-    tabs: [path],
-    activeTab: path,
-  }));
-  const sizes = [0.4, 0.6];
-  const root = {
-    kind: "split",
-    id: "split",
-    direction: "horizontal",
-    sizes,
-    children: [left, right],
-  };
-  const layout = { ...emptyWorkspace(), root, activeGroupId: right?.id, rightSidebarOpen: false };
-  await mkdir(join(study, ".quillmarsh"));
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
-  const { page } = await startProgram();
+async function openPage(notes: Record<string, string>, tab: string) {
+  const [note = ""] = Object.keys(notes);
+  const { page, study } = await openStudy({
+    notes,
+    panes: [[note], [tab]],
+    focusedPane: 1,
+    hasRightSidebar: false,
+  });
   await page.setViewportSize({ width: 1280, height: 820 });
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
   return {
     page,
     text: page.getByRole("textbox", { name: "Note text" }),
-    readNote: () => readFile(paths[0] as string, "utf8"),
+    readNote: () => readFile(join(study, note), "utf8"),
     listTabs: () => page.getByRole("tab").allTextContents(),
   };
 }
 
 test("a passage is read where a note names it, put there, and taken back", async () => {
   const note = "See **[[John 3:36-4:1]]**.\n\nAmen";
-  const { page, text, readNote } = await openStudy({ "Faith.md": note }, "bible://John/3");
+  const { page, text, readNote } = await openPage({ "Faith.md": note }, "bible://John/3");
   await text.getByText("John 3:36-4:1").hover();
   const card = page.getByRole("dialog", { name: "Bible reference John 3:36-4:1" });
   const tip = page.getByRole("tooltip", { name: "Open John 3:36-4:1" });
@@ -62,7 +39,7 @@ test("a passage is read where a note names it, put there, and taken back", async
 });
 
 test("a topic's page follows what is typed in its notes, and opens what it names", async () => {
-  const { page, text, listTabs } = await openStudy(
+  const { page, text, listTabs } = await openPage(
     {
       "Kin.md": "---\ntopics: [Grace]\n---\nSee Ruth 1:16.\n",
       "Topics/Grace/Grace.md": "# Grace\n\nA gift, as in [[John 1:16]].",
@@ -90,7 +67,7 @@ test("a topic's page follows what is typed in its notes, and opens what it names
 });
 
 test("the heat map counts what notes cite, and its panel can be reached", async () => {
-  const { page, text, listTabs } = await openStudy(
+  const { page, text, listTabs } = await openPage(
     { "Love.md": "John 3:16-18 and [[John 3:16]], Psalm 23\n" },
     "heatmap://canon",
   );

@@ -1,13 +1,11 @@
-import { mkdir, readdir, readFile, rename, writeFile } from "node:fs/promises";
+import { readdir, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
 import { sharedBrowser } from "../harness/browser";
-import { chooseInDialog } from "../harness/dialogs";
 import { endAfterwards } from "../harness/endings";
 import { finishTour, runProgram, startProgram } from "../harness/program";
+import { makeStudy, openStudy, pickStudy } from "../harness/study";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 
 /** The machine may be busy. */
@@ -19,33 +17,12 @@ const QUOTE = [
   "— [[John 11:35-36]] (KJV)",
 ].join("\n");
 
-/** A study that opens with a note to the left and John 11 to the right. */
-async function makeStudy() {
-  const study = join(await makeTemporaryFolder(), "Study");
-  const note = join(study, "Tears.md");
-  await mkdir(join(study, ".quillmarsh"), { recursive: true });
-  await writeFile(note, "See John 11:33.\n\nAmen");
-  const [left, right] = [note, "bible://John/11"].map((path) => ({
-    ...emptyTabGroup(),
-    tabs: [path],
-    activeTab: path,
-  }));
-  const root = {
-    kind: "split",
-    id: "split",
-    direction: "horizontal",
-    children: [left, right],
-    sizes: [0.5, 0.5],
-  };
-  const layout = JSON.stringify({ ...emptyWorkspace(), root, activeGroupId: right?.id });
-  await writeFile(join(study, ".quillmarsh/workspace.json"), layout);
-  return { study, note };
-}
-
-async function openStudy(page: Page, study: string): Promise<void> {
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
-}
+/** A note to the left, and John 11 to the right. */
+const STUDY = {
+  notes: { "Tears.md": "See John 11:33.\n\nAmen" },
+  panes: [["Tears.md"], ["bible://John/11"]],
+  focusedPane: 1,
+};
 
 async function reopenStudy(page: Page, study: string): Promise<void> {
   await page.getByRole("button", { name: "Open an existing folder" }).click();
@@ -53,10 +30,8 @@ async function reopenStudy(page: Page, study: string): Promise<void> {
 }
 
 async function openJohn() {
-  const { study, note } = await makeStudy();
-  const program = await startProgram();
-  await openStudy(program.page, study);
-  return { ...program, ...toolsFor(program.page), study, note };
+  const program = await openStudy(STUDY);
+  return { ...program, ...toolsFor(program.page), note: join(program.study, "Tears.md") };
 }
 
 function toolsFor(page: Page) {
@@ -116,20 +91,20 @@ test("highlights are there after a restart, also when the study was renamed", as
 });
 
 test("two pages of one study highlight in turn", async () => {
-  const { study } = await makeStudy();
+  const study = await makeStudy(await makeTemporaryFolder(), STUDY);
   const { output } = await runProgram({ args: ["--no-window"] });
   await expect.poll(output).toContain("is ready");
   const [address = ""] = /http:\S+/.exec(output()) ?? [];
   const browser = await (await sharedBrowser()).newContext(); // its pages share their storage
   endAfterwards(() => browser.close());
-  const openPage = async (open: typeof openStudy) => {
+  const openPage = async (open: typeof pickStudy) => {
     const page = await browser.newPage();
     await page.goto(address);
     await finishTour(page);
     await open(page, study);
     return { page, ...toolsFor(page) };
   };
-  const first = await openPage(openStudy);
+  const first = await openPage(pickStudy);
   const second = await openPage(reopenStudy);
   const turns = [
     { own: first, other: second, verse: 33, highlighted: ["33"] },

@@ -4,10 +4,8 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { SettingControl, SettingRow } from "../../renderer/settings/rows";
 import { type SettingsTab, TABS } from "../../renderer/settings/tabs";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
-import { chooseInDialog } from "../harness/dialogs";
 import { startProgram } from "../harness/program";
+import { makeStudy, pickStudy } from "../harness/study";
 
 const NOTES = {
   "Boaz.md": "A kinsman of Naomi",
@@ -18,34 +16,8 @@ const NOTES = {
   "Topics/Kin/Vow.md": "[[Ruth 1:1]]",
 };
 
-/** A study that opens with a note to the left, and to the right Ruth 1 beside the page of a topic. */
-async function makeStudy(folder: string): Promise<string> {
-  const study = join(folder, "Study");
-  for (const place of [".quillmarsh", "Templates", "Topics/Kin"]) {
-    await mkdir(join(study, place), { recursive: true });
-  }
-  for (const [path, text] of Object.entries(NOTES)) await writeFile(join(study, path), text);
-  const left = { ...emptyTabGroup(), tabs: [join(study, "Boaz.md")] };
-  const right = { ...emptyTabGroup(), tabs: ["bible://Ruth/1", "topic://Kin"] };
-  const root = {
-    kind: "split",
-    id: "split",
-    direction: "horizontal",
-    sizes: [0.5, 0.5],
-    children: [
-      { ...left, activeTab: left.tabs[0] },
-      { ...right, activeTab: "topic://Kin" },
-    ],
-  };
-  const layout = {
-    ...emptyWorkspace(),
-    root,
-    activeGroupId: right.id,
-    rightSidebarOpen: false,
-  };
-  await writeFile(join(study, ".quillmarsh/workspace.json"), JSON.stringify(layout));
-  return study;
-}
+/** A note to the left, and to the right the page of a topic beside Ruth 1. */
+const PANES = [["Boaz.md"], ["topic://Kin", "bible://Ruth/1"]];
 
 /** A second translation, of which one verse is enough. */
 async function installTranslation(userData: string): Promise<void> {
@@ -236,10 +208,14 @@ test("each row acts at once, and is kept", async () => {
   const first = await startProgram();
   const { page, folders } = first;
   await page.setViewportSize({ width: 1600, height: 900 }); // for both panes beside the list of notes
-  const study = await makeStudy(folders.documents);
+  const study = await makeStudy(folders.documents, {
+    notes: NOTES,
+    panes: PANES,
+    focusedPane: 1,
+    hasRightSidebar: false,
+  });
   await installTranslation(folders.userData);
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  await pickStudy(page, study);
   await page.getByRole("button", { name: "Show sidebar" }).click();
   await page.getByRole("tab", { name: "Ruth 1" }).click();
   await verse(page).waitFor();

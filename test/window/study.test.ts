@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { sharedBrowser } from "../harness/browser";
 import { endAfterwards } from "../harness/endings";
 import { finishTour, runProgram, startProgram } from "../harness/program";
-import { pickStudy } from "../harness/two-panes";
+import { pickStudy } from "../harness/study";
 
 /** The tabs of each pane from left to right; the active one with "*". */
 async function readTabs(page: Page): Promise<string[][]> {

@@ -4,8 +4,8 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { isConflictCopy } from "../../main/sync/conflict-names";
 import { hasKeyring, startKeyring } from "../harness/keyring";
-import { openInOnePane } from "../harness/one-pane";
 import { startProgram } from "../harness/program";
+import { fillStudy, pickStudy } from "../harness/study";
 import { startSyncServer } from "../harness/sync-server";
 
 const PATIENTLY = { timeout: 40_000 };
@@ -21,7 +21,9 @@ async function readNotes(root: string, { hasCopies = false } = {}) {
 
 /** Opens a study with "Ruth.md", and hands back a way to write in it. */
 async function openRuth(page: Page, study: string) {
-  const editor = await openInOnePane(page, study, "Ruth.md");
+  await fillStudy(study, { panes: [["Ruth.md"]] });
+  await pickStudy(page, study);
+  const editor = page.locator(".cm-content");
   return async (words: string, place = "Control+End") => {
     await editor.click();
     await page.keyboard.press(place);

@@ -4,18 +4,13 @@ import { expect, test } from "vitest";
 import { DEFAULT_TEMPLATES } from "../../renderer/templates/default-templates";
 import { todayIso } from "../../renderer/templates/templates";
 import { parseFrontmatter } from "../../shared/front-matter";
-import { chooseInDialog } from "../harness/dialogs";
-import { startProgram } from "../harness/program";
-import { makeTemporaryFolder } from "../harness/temporary-folder";
+import { openStudy } from "../harness/study";
 
 /** The machine may be busy. */
 const PATIENTLY = { timeout: 20_000 };
 
 test("one goes on writing where the new note waits for words", async () => {
-  const { page } = await startProgram();
-  const study = await makeTemporaryFolder();
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
+  const { page, study } = await openStudy({});
   await page.getByRole("button", { name: "Show sidebar" }).waitFor();
   const dialog = page.getByRole("dialog", { name: "New note from template" });
   for (const [name, heading, file, text] of [
@@ -34,11 +29,8 @@ test("one goes on writing where the new note waits for words", async () => {
 });
 
 test("each template makes a note whose properties and references can be used", async () => {
-  const { page } = await startProgram();
-  const study = await makeTemporaryFolder();
+  const { page, study } = await openStudy({});
   await page.setViewportSize({ width: 1280, height: 820 });
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
   await page.getByRole("button", { name: "Show right sidebar" }).click();
   const sidebar = page.getByRole("complementary", { name: "Right sidebar" });
   const dialog = page.getByRole("dialog", { name: "New note from template" });

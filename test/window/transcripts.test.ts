@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { commandWithStandIn } from "../harness/engines";
 import { startModelHub } from "../harness/model-hub";
 import { startProgram } from "../harness/program";
-import { pickStudy } from "../harness/two-panes";
+import { pickStudy } from "../harness/study";
 
 /** Hears two sentences, as soon as there is a file beside the recording that lets it. */
 function transcriber(): void {

@@ -1,41 +1,20 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { emptyWorkspace } from "../../shared/saved-layout";
-import { emptyTabGroup } from "../../shared/workspace";
-import { chooseInDialog } from "../harness/dialogs";
-import { shareProgram } from "../harness/program";
+import { openStudy } from "../harness/study";
 
 /** The machine may be busy. */
 const PATIENTLY = { timeout: 20_000 };
 
 /** The program with a study of one note, "Ruth", in one or two panes; with 0, one pane is empty. */
 async function openRuth(text: string, { panes = 1 } = {}) {
-  const program = await shareProgram();
-  const { page, folders } = program;
-  await mkdir(folders.documents, { recursive: true });
-  const study = await mkdtemp(join(folders.documents, "Study "));
+  const shown = [["Ruth.md"], ["Ruth.md"]].slice(0, panes);
+  const program = await openStudy({
+    notes: { "Ruth.md": text },
+    panes: panes === 0 ? [[]] : shown,
+  });
+  const { page, study } = program;
   const path = join(study, "Ruth.md");
-  await mkdir(join(study, ".quillmarsh"));
-  await writeFile(path, text);
-  const showRuth = () => ({ ...emptyTabGroup(), tabs: [path], activeTab: path });
-  const root =
-    panes < 2
-      ? panes === 1
-        ? showRuth()
-        : emptyTabGroup()
-      : {
-          kind: "split",
-          id: "split",
-          direction: "horizontal",
-          children: [showRuth(), showRuth()],
-          sizes: [0.5, 0.5],
-        };
-  const layout = JSON.stringify({ ...emptyWorkspace(), root });
-  await writeFile(join(study, ".quillmarsh/workspace.json"), layout);
-
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, study);
   const editor = page.getByRole("textbox", { name: "Note text" });
   await page.getByRole("toolbar", { name: "Workspace dock" }).waitFor();
   if (panes > 0) await page.locator(".cm-focused").waitFor(); // a study opens ready to go on in
@@ -43,7 +22,6 @@ async function openRuth(text: string, { panes = 1 } = {}) {
   const read = (name = "Ruth") => readFile(join(study, `${name}.md`), "utf8");
   return {
     ...program,
-    study,
     path,
     keys: page.keyboard,
     editor,
