@@ -97,6 +97,7 @@ const TABLES_IN_ONE_PIECE: MarkdownConfig = {
       parse(context, line) {
         const isTable =
           context.depth === TOP_LEVEL &&
+          line.indent < line.baseIndent + 4 && // else it is code
           looksLikeTableRow(line.text) &&
           isTableSeparatorLine(context.peekLine());
         if (!isTable) return false;
