@@ -35,6 +35,7 @@ import { type AiBubbleAnchor, SelectionAiBubble } from "./rewrite/SelectionAiBub
 import { useAiAvailable } from "./rewrite/useAiAvailable";
 import { SelectionToolbar, type ToolbarAnchor } from "./SelectionToolbar";
 import { useSlashMenu } from "./slash/useSlashMenu";
+import { takeOverCaret } from "./tables/out-of-sight";
 import { readTopLine, showTopLine } from "./top-line";
 import { useEditorMenu } from "./useEditorMenu";
 import type { OpenWikilink } from "./wiki-links";
@@ -139,6 +140,7 @@ export function Editor(props: EditorProps) {
       parent: areaRef.current ?? undefined,
       state: loaded.update({ selection: loaded.selection }).state, // off what the caret can't stand at
     });
+    if (left && !sourceMode) takeOverCaret(view, left.state.selection.main);
     forceParsing(view); // or a busy machine shows plain Markdown at first
     showTopLine(view, findTopLine(note, pane));
     const { scrollTop } = view.scrollDOM;

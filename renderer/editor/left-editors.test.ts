@@ -19,7 +19,8 @@ function leaveNote(text: string, anchor: number): OpenNote {
   note.shown = note.text;
   const extensions = [bindToNote(note), gridField];
   const state = EditorState.create({ doc: note.shown, selection: { anchor }, extensions });
-  leaveEditor(note, "left", { state, scrollDOM: { scrollTop: 0 } } as EditorView);
+  const view = { state, scrollDOM: { scrollTop: 0 }, root: { activeElement: null } };
+  leaveEditor(note, "left", view as unknown as EditorView);
   return note;
 }
 
@@ -53,10 +54,10 @@ test("an embed can be undone beside what the assistant is typing", () => {
 });
 
 test.each([
-  ["front matter", "---\ntags: x\n---"],
-  ["a table", "| a |\n| --- |\n| b |"],
-])("an embed gets a line of its own below %s that ends a note", (_name, text) => {
+  ["front matter", "---\ntags: x\n---", "\n"],
+  ["a table", "| a |\n| --- |\n| b |", "\n\n"],
+])("an embed gets a line of its own below %s that ends a note", (_name, text, lineBreaks) => {
   const note = leaveNote(text, text.length);
   writeWhereLeft(note, EMBED, "");
-  expect(note.text.toString()).toBe(`${text}\n${EMBED}`);
+  expect(note.text.toString()).toBe(text + lineBreaks + EMBED);
 });

@@ -6,6 +6,7 @@ import type { EditableNote } from "../notes/editor-port";
 import { findHistory } from "../notes/undo-history";
 import type { NavSnapshot } from "./editor-handle";
 import { endsWithFrontmatter } from "./frontmatter";
+import { findFocusedGrid } from "./tables/table-grid";
 import { startLineBesideTable } from "./tables/table-guard";
 
 /** An editor as it was when its pane went over to something else. */
@@ -22,8 +23,13 @@ const leftEditors = new WeakMap<EditableNote, Map<string, LeftEditor>>();
 export function leaveEditor(note: EditableNote, pane: string, view: EditorView): void {
   const panes = leftEditors.get(note) ?? new Map<string, LeftEditor>();
   leftEditors.set(note, panes);
-  const { state, scrollDOM } = view;
-  const place = { cursor: state.selection.main.head, scrollTop: scrollDOM.scrollTop };
+  const { scrollDOM } = view;
+  const caret = findFocusedGrid(view)?.caret ?? null; // the editor's own waits below the table
+  const state =
+    caret === null
+      ? view.state
+      : view.state.update({ selection: { anchor: caret }, filter: false }).state;
+  const place = { cursor: view.state.selection.main.head, scrollTop: scrollDOM.scrollTop };
   panes.delete(pane);
   panes.set(pane, { state, history: findHistory(state), place });
 }
@@ -70,6 +76,7 @@ export function writeWhereLeft(note: EditableNote, insert: string, replaced: str
     };
     editor.dispatch({ ...lineBreak, filter: false });
   }
+  editor.dispatch({ selection: editor.state.selection }); // out of a table's cell
   startLineBesideTable(editor);
   const { from, to } = editor.state.selection.main;
   const isReplaced = replaced !== "" && editor.state.sliceDoc(from, to) === replaced;
