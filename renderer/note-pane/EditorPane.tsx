@@ -7,6 +7,7 @@ import type { OpenNote } from "../notes/open-note";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
+import { dropHeldLetters } from "../ui/held-letters";
 import { loadLate } from "../ui/load-late";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import { ShownTabContext, useWantedFocus } from "../workspace/panes/useWantedFocus";
@@ -65,6 +66,7 @@ export function EditorPane({ content, loadFileContent, ...props }: EditorPanePro
 }
 
 function ReadingError({ path, message }: { path: TabPath; message: string }) {
+  useEffect(dropHeldLetters, []); // no editor will take them
   const isGone = message.startsWith("ENOENT");
   return (
     <PaneMessage>

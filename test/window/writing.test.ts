@@ -68,6 +68,18 @@ test("what one types while a found note opens is written there", async () => {
   goOn();
   await expectFile("Call me Mara", "Naomi");
   expect(await read()).toBe("One");
+
+  // One that can't be read takes none, and the next note those that follow.
+  await writeFile(join(study, "Noemi.md"), Buffer.from("No\xe9mi", "latin1"));
+  await keys.press("Control+o");
+  await page.getByRole("option", { name: "Noemi" }).waitFor();
+  await keys.type("Noemi");
+  await keys.press("Enter");
+  await page.getByText("is not UTF-8 text").waitFor();
+  await keys.press("Control+w");
+  await page.locator(".cm-focused").waitFor();
+  await keys.type("!");
+  await expectFile("Call me Mara!", "Naomi");
 });
 
 test("two panes write one note, and each undoes its own words", async () => {
