@@ -1,5 +1,5 @@
 import { isUtf8 } from "node:buffer";
-import { constants, readFile } from "node:fs";
+import { type BigIntStats, constants, readFile } from "node:fs";
 import { type FileHandle, open, rm, stat } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
@@ -45,30 +45,41 @@ export async function reviseText(
   const file = await open(path, constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0));
   let oldText: string;
   let text: string | null;
-  let isLost: boolean;
+  let isOutdated: boolean;
   try {
+    const stateRead = await file.stat({ bigint: true });
     const before = await file.readFile();
     assertUtf8(path, before);
     const oldContent = before.toString("utf8");
     oldText = withoutMark(oldContent);
     text = revise(oldText);
     if (text === null) return oldText;
-    try {
-      const content = Buffer.from(withMarkOf(oldContent, text));
-      // Where no record can be written, the text is saved all the same, and needs the room that it took.
-      await recordWrite(path, content, before).catch(() => forgetCut(path).catch(() => {}));
-      await replaceContent(path, file, content);
-    } catch (error) {
-      await replaceContent(path, file, before).catch(() => {}); // a full disk still has room for this
-      throw error;
+    const content = Buffer.from(withMarkOf(oldContent, text));
+    // Where no record can be written, the text is saved all the same, and needs the room that it took.
+    await recordWrite(path, content, before).catch(() => forgetCut(path).catch(() => {}));
+    isOutdated = await hasChanged(file, stateRead);
+    if (isOutdated) await forgetCut(path).catch(() => {});
+    else {
+      try {
+        await replaceContent(path, file, content);
+      } catch (error) {
+        await replaceContent(path, file, before).catch(() => {}); // a full disk still has room for this
+        throw error;
+      }
+      isOutdated = await isReplaced(path, file);
     }
-    isLost = await isReplaced(path, file);
   } finally {
     await file.close();
   }
-  if (isLost) return reviseText(path, revise, { isMadeAnew });
+  if (isOutdated) return reviseText(path, revise, { isMadeAnew });
   await textWritten(path, text);
   return oldText;
+}
+
+/** Whether another program has written since the file was read, which the new text doesn't know of. */
+async function hasChanged(file: FileHandle, { mtimeNs, size }: BigIntStats): Promise<boolean> {
+  const now = await file.stat({ bigint: true });
+  return now.size !== size || now.mtimeNs !== mtimeNs;
 }
 
 /** Whether another program has just put a new file there: then the text went into the old one. */

@@ -1,4 +1,4 @@
-import { renameSync } from "node:fs";
+import { appendFileSync, renameSync } from "node:fs";
 import { mkdir, readFile, rm, stat, writeFile as write } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -49,6 +49,14 @@ test.skipIf(process.platform === "win32")(
     expect(await readNote()).toBe("one\n2\nthree");
   },
 );
+
+test("what another program adds at the moment of a save stays", async () => {
+  await reviseText(note, (before) => {
+    if (before === "one\ntwo") appendFileSync(note, "\nthree");
+    return `zero\n${before}`;
+  });
+  expect(await readNote()).toBe("zero\none\ntwo\nthree");
+});
 
 test("what a person has saved and another program writes over is kept for recovery, once", async () => {
   await writeFile(note, "one\ntwo\nmine", { texts: ["one\ntwo"] });
