@@ -4,11 +4,11 @@ import { BOOKS } from "../../shared/bible/books";
 import { defaultSettings } from "../../shared/settings";
 import { mountComponent } from "../../test/harness/component";
 
-/** The panel with a model that can answer. `say` goes on with the last reply. */
-async function openPanel() {
+/** The panel of somebody who has stored a key for OpenAI. `say` goes on with the last reply. */
+async function openPanel(defaultProvider = "openai") {
   const settings = defaultSettings();
   const credentials = [{ id: "k", label: "Home", addedAt: 0 }];
-  settings.ai.defaultProvider = "openai";
+  settings.ai.defaultProvider = defaultProvider;
   settings.ai.providers.openai = { enabled: true, defaultModel: "shepherd", credentials };
   const asked: ChatRequest[] = [];
   const decided: string[] = [];
@@ -53,6 +53,7 @@ async function openPanel() {
     );
   return {
     page,
+    asked,
     ask,
     decided,
     hear,
@@ -78,6 +79,14 @@ test("selected words can be copied, and say so at their message", async () => {
   await menu.getByRole("button", { name: "Append" }).click();
   await page.getByText("Open a note first").waitFor();
   expect(await menu.count()).toBe(0);
+});
+
+test("who wakes the assistant with another model asks at once", async () => {
+  const { page, asked } = await openPanel("llama");
+  await page.getByRole("button", { name: "Switch to OpenAI" }).click();
+  await page.keyboard.type("Hello");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => asked).toMatchObject([{ provider: "openai", model: "shepherd" }]);
 });
 
 test("a reply without a word says so", async () => {

@@ -10,6 +10,7 @@ import {
 } from "react";
 import type { ToolApprovalDecision } from "../../shared/ai/chat";
 import type { BibleBook, TranslationInfo } from "../../shared/bible/records";
+import type { AppSettings } from "../../shared/settings";
 import { useSettings } from "../stores/settings";
 import { type Store, usePartOf, useStore } from "../stores/store";
 import { useIsUnderDock } from "../ui/dock-ground";
@@ -112,6 +113,12 @@ export function AiPanel(props: AiPanelProps) {
     };
   }, [books, buildRefActions]);
 
+  /** Stores the choice at once: the back end takes the model from the stored settings. */
+  function changeModel(change: (current: AppSettings) => AppSettings): Promise<void> {
+    setSettings(change);
+    return flushSettings();
+  }
+
   function openSelectionMenu(): void {
     const selection = window.getSelection();
     const text = selection?.toString() ?? "";
@@ -143,12 +150,11 @@ export function AiPanel(props: AiPanelProps) {
           onOpenSettings={onOpenSettings}
           pick={async (option) => {
             if (option.kind === "local") await engine.setActiveModel(option.modelId);
-            setSettings((current) =>
+            await changeModel((current) =>
               option.kind === "local"
                 ? withLocalModel(current, option.modelId)
                 : withRemoteModel(current, option.provider, option.modelId),
             );
-            await flushSettings(); // the back end takes the model from the stored settings
           }}
           settings={settings}
           localModels={localEngine.models}
@@ -214,7 +220,10 @@ export function AiPanel(props: AiPanelProps) {
             model={model}
             providerWithKey={findProviderWithKey(settings)}
             onOpenSettings={onOpenSettings}
-            onSwitch={(provider) => setSettings((current) => withProvider(current, provider))}
+            onSwitch={(provider) => {
+              void changeModel((current) => withProvider(current, provider));
+              wantsFocus.setState(true); // the question can be written as soon as somebody can answer
+            }}
           />
           {statuses.has(OUTSIDE) && <StatusText>{statuses.get(OUTSIDE) ?? ""}</StatusText>}
           {messages.length > 0 && (
