@@ -18,7 +18,16 @@ const tenForEach = (text: string) => 10 * text.length;
 
 function dress(node: GraphNode, style: Partial<DiscStyle>): Disc {
   const contentRadius = nodeInnerRadius(node, tenForEach);
-  const disc = { node, x: 0, y: 0, contentRadius, ownRadius: 0, radius: 0, color: "" };
+  const disc: Disc = {
+    node,
+    x: 0,
+    y: 0,
+    contentRadius,
+    ownRadius: 0,
+    radius: 0,
+    color: "",
+    nameSide: "below",
+  };
   dressDisc(disc, { ...STYLE, ...style }, PALETTES.dark);
   sizeDisc(disc, 1);
   return disc;
@@ -81,7 +90,7 @@ test("an arrow stops at its disc, and is left out where there is no room", () =>
 const LONG_NAME = "The lost sheep, the lost coin and the lost son, as Luke tells it";
 test.each<[string, Partial<NameStyle>, string[]]>([
   ["short", {}, ["Ruth", "Naomi", "The lost sheep, the lost coin and the lo…"]],
-  ["none that would cover a larger disc's", { areApart: true }, ["Naomi"]],
+  ["one below, one above, none across others", { areApart: true }, ["Naomi", "Ruth"]],
 ])("shows the names of notes close together: %s", (_name, style, names) => {
   const discs = ["Ruth", "Naomi", LONG_NAME].map((name) =>
     dress({ ...NODE, name, degree: name === "Naomi" ? 9 : 1 }, {}),

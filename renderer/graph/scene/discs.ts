@@ -19,6 +19,8 @@ export interface Disc {
   radius: number;
   /** Such as "#9ca3af". */
   color: string;
+  /** Where its name stands, unless it stands in the disc. */
+  nameSide: "below" | "above";
 }
 
 export interface Line {
@@ -28,6 +30,8 @@ export interface Line {
 
 export type DiscStyle = Pick<GraphControlSettings, "colorMode" | "groups" | "nodeSizeScale">;
 
+/** The size of letters in the picture. */
+export const LABEL_SIZE = 10;
 /** The height of a line of text in the picture. */
 export const LABEL_LINE = 12;
 /** Between the badges of a node. */

@@ -195,11 +195,15 @@ export class GraphPicture {
     const { discs } = this.#graph;
     const { camera } = view;
     const style = namesAtRest(discs.length, camera);
+    const halo = PALETTES[state.look.theme].background;
+    if (style.areApart) {
+      this.#paintText(context, discs, state, view, { ...style, halo });
+      return;
+    }
     // What was searched for can be read among any number of verses.
-    const words = style.areApart ? [] : discs.filter(({ node }) => node.labelInside);
+    const words = discs.filter(({ node }) => node.labelInside);
     const others = words.length > 0 ? discs.filter(({ node }) => !node.labelInside) : discs;
     this.#paintText(context, others, state, view, style);
-    const halo = PALETTES[state.look.theme].background;
     this.#paintText(context, words, state, view, { ...namesAtRest(words.length, camera), halo });
   }
 

@@ -1,0 +1,63 @@
+import type { Bounds } from "./camera";
+import { type Disc, LABEL_LINE, LABEL_SIZE, shortName, wholeName } from "./discs";
+
+/** Beside a name, so that two in a row don't read as one. */
+const MARGIN = 3;
+/** Above and below the letters of a line. */
+const AIR = (LABEL_LINE - LABEL_SIZE) / 2;
+
+/** Where a name of that height begins. */
+export function nameTop({ y, radius, nameSide }: Disc, height: number): number {
+  return nameSide === "below" ? y + radius + 3 : y - radius - 3 - height;
+}
+
+/**
+ * Finds names a place below or above their discs, beside the other discs that are shown and the names of
+ * larger ones. Returns the discs whose names have room; the others show theirs to the pointer.
+ */
+export function placeNames(
+  context: CanvasRenderingContext2D,
+  named: readonly Disc[],
+  shown: readonly Disc[],
+  scale: number,
+  hovered: Disc | undefined,
+): Disc[] {
+  const rankOf = (disc: Disc) => (disc === hovered ? Infinity : disc.radius);
+  const importantFirst = named.toSorted((a, b) => rankOf(b) - rankOf(a));
+  // While a disc has the pointer, names stay on their side, and may cover discs.
+  const others = hovered ? [] : shown;
+  const rims = others.map((disc) => boxOf(disc, disc.radius));
+  // A name may touch a disc, but not what stands in it, nor hide it.
+  const taken = others.map((disc) => boxOf(disc, Math.max(disc.contentRadius, disc.radius / 2)));
+  return importantFirst.filter((disc) => {
+    const { node, x } = disc;
+    const halfWidth = context.measureText(shortName(node)).width / 2 + MARGIN * scale;
+    const height = LABEL_LINE * scale * (disc === hovered ? wholeName(node).length : 1);
+    const sides = hovered ? [disc.nameSide] : (["below", "above"] as const);
+    const free = sides
+      .map((nameSide) => {
+        const top = nameTop({ ...disc, nameSide }, height);
+        return {
+          nameSide,
+          left: x - halfWidth,
+          top: top + AIR * scale,
+          right: x + halfWidth,
+          bottom: top + height - AIR * scale,
+        };
+      })
+      .filter((place) => !taken.some((box) => doOverlap(box, place)));
+    const best = free.find((place) => !rims.some((rim) => doOverlap(rim, place))) ?? free[0];
+    if (!best) return false;
+    disc.nameSide = best.nameSide;
+    taken.push(best);
+    return true;
+  });
+}
+
+function boxOf({ x, y }: Disc, reach: number): Bounds {
+  return { left: x - reach, top: y - reach, right: x + reach, bottom: y + reach };
+}
+
+function doOverlap(a: Bounds, b: Bounds): boolean {
+  return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
+}
