@@ -17,6 +17,13 @@ export interface CanvasBoard {
   receive(news: CanvasScene): void;
 }
 
+/** What part of the drawing a board shows. */
+export interface BoardView {
+  scrollX: number;
+  scrollY: number;
+  zoom: { value: number };
+}
+
 export interface BoardConnection {
   /**
    * Tells what the board shows now. It comes sixty times in a stroke, so nothing is done with it until
@@ -60,6 +67,8 @@ export class OpenCanvas {
   path: string;
   /** Those that were removed are still listed, with a mark, so that every board hears of it. */
   scene: CanvasScene = EMPTY_SCENE;
+  /** Where the person has left it for another tab; `null` when nobody has moved it yet. */
+  lastView: BoardView | null = null;
   /** `null` until it is read. */
   disk: KnownFile | null = null;
   /** What is on its way to the file. It stays here when the answer never came: it may have got there. */

@@ -72,7 +72,8 @@ test("a note dragged onto a zoomed board lies where it was dropped, and its card
   const isCard = ({ customData }: Element) => customData?.notePath === notePath;
   await expect.poll(async () => (await readElements()).some(isCard)).toBe(true);
   await page.mouse.click(900, 615); // in the upper half of the card, above its label
-  await page.getByRole("link").filter({ hasText: "quillmarsh-note" }).click();
+  const link = page.getByRole("link").filter({ hasText: "quillmarsh-note" });
+  await link.click();
   await page.getByRole("tab", { name: "Next of kin", selected: true }).waitFor();
   await runCommand(page, "Toggle right sidebar");
   await page.getByRole("button", { name: "Family of David.excalidraw" }).last().waitFor();
@@ -80,6 +81,8 @@ test("a note dragged onto a zoomed board lies where it was dropped, and its card
   await page.keyboard.press("Control+[");
   await boards(page).waitFor();
   await expect.poll(() => hasFocus(page)).toBe(true);
+  await page.mouse.click(850, 615); // the board shows the same part as before
+  await link.waitFor();
   await page.keyboard.press("Control+a");
   await page.keyboard.press("Delete");
   await expect.poll(readElements).toEqual([]);
