@@ -45,7 +45,7 @@ The dark parts are worth a look, too: they show what you have never written abou
     body: `Show the right sidebar with ⌘⇧\\.
 
 - **"Backlinks"** — notes and canvases that link to this one. Often the best reminder of what you already know.
-- **"Outgoing links"** — where this note leads. Those under **Unresolved** have no note yet; “Create” beside them makes one.
+- **"Outgoing links"** — where this note leads. Those under **Unresolved** have no note yet; “Create”, which shows under the pointer, makes one.
 
 Each entry opens with a click. In the Bible, the same works for verses: a mark beside a verse shows which of your notes cite it.`,
   },
