@@ -43,13 +43,18 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
 }
 
 /**
- * What two texts have in common, in its order. When nobody knows which of them a third was made from,
- * this is the base to join it on: nothing counts as removed that may never have been seen.
+ * Which of two texts the one found was made from: what was known, or a later one that its writer may never
+ * have seen. Where it lacks what only the later one has, the answer is what both have in common: nothing
+ * counts as removed then that was never there.
  */
-export function keepCommon(a: string, b: string): string {
-  if (a === b) return a; // as nearly always: the words of a note of 200 KB take 50 ms
-  const words = splitWords(a);
-  const removals = listEdits(words, splitWords(b)).map((edit) => ({ ...edit, items: [] }));
+export function findOrigin(known: string, later: string, found: string): string {
+  if (known === later) return known; // as nearly always: the words of a note of 200 KB take 50 ms
+  const words = splitWords(later);
+  const added = listEdits(words, splitWords(known));
+  const missing = listEdits(words, splitWords(found));
+  const isUnseen = added.some((a) => missing.some((b) => a.from < b.to && b.from < a.to));
+  if (!isUnseen) return later;
+  const removals = added.map((edit) => ({ ...edit, items: [] }));
   return applyEdits(words, removals).join("");
 }
 

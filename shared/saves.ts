@@ -1,4 +1,4 @@
-import { joinTexts, keepCommon } from "./join-texts";
+import { findOrigin, joinTexts } from "./join-texts";
 import { withLineEndsOf, withPlainLineEnds } from "./line-ends";
 
 /** Many programs save a file by deleting it and making it anew, or empty it before they write. */
@@ -34,9 +34,9 @@ export function maySave(found: string | null, text: string, { texts }: SaveOrigi
 
 /** Joins last words with what their file says by now. */
 export function joinLastWords(found: string, text: string, texts: SaveOrigin["texts"]): string {
-  const known = texts.map((text) => withPlainLineEnds(text ?? ""));
+  const [known = "", sent = known] = texts.map((text) => withPlainLineEnds(text ?? ""));
   const [mine, theirs] = [withPlainLineEnds(text), withPlainLineEnds(found)];
-  return withLineEndsOf(found, joinTexts(known.reduce(keepCommon), mine, theirs).text);
+  return withLineEndsOf(found, joinTexts(findOrigin(known, sent, theirs), mine, theirs).text);
 }
 
 /**
