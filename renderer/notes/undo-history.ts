@@ -1,6 +1,7 @@
 import { history, historyField, historyKeymap, redo, undo } from "@codemirror/commands";
 import {
   type ChangeSet,
+  type ChangeSpec,
   Compartment,
   EditorState,
   type Extension,
@@ -10,6 +11,7 @@ import {
   type TransactionSpec,
 } from "@codemirror/state";
 import { EditorView, type KeyBinding } from "@codemirror/view";
+import { findFrontmatter } from "../../shared/front-matter";
 import type { EditableNote } from "./editor-port";
 
 const place = new Compartment();
@@ -103,7 +105,19 @@ function travel(
 ): boolean {
   const [history] = state.facet(ownHistory);
   const command = COMMANDS[direction];
-  if (!history?.aside) return command({ state, dispatch });
+  if (!history?.aside) {
+    return command({
+      state,
+      dispatch(transaction) {
+        dispatch(transaction);
+        const changes = joinProperties(transaction);
+        const annotations = Transaction.addToHistory.of(false);
+        if (changes.length > 0) {
+          dispatch(transaction.state.update({ changes, annotations, filter: false }));
+        }
+      },
+    });
+  }
   return command({
     state: history.aside,
     dispatch({ changes: ownChanges }) {
@@ -123,6 +137,27 @@ function travel(
       );
     },
   });
+}
+
+/**
+ * The changes that bring a note's former properties, which have come back, to those that it has got since.
+ * Below them they would be text.
+ */
+function joinProperties({ changes, state: { doc } }: Transaction): ChangeSpec[] {
+  const present = findFrontmatter(doc.iterLines());
+  if (!present) return [];
+  const moves: ChangeSpec[] = [];
+  changes.iterChanges((_from, _to, from, _toNow, insert) => {
+    const former = findFrontmatter(insert.iterLines());
+    if (!former || from <= present.to || doc.sliceString(present.to, from).trim() !== "") return;
+    const lines = former.lines.map((line) => `${line}\n`).join("");
+    const [gap = ""] = /^\n*/.exec(insert.sliceString(former.to)) ?? [];
+    moves.push(
+      { from: doc.lineAt(present.to).from, insert: lines },
+      { from, to: from + former.to + gap.length },
+    );
+  });
+  return moves;
 }
 
 /** The browser's own history knows nothing of what others have changed. */
