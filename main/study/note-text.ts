@@ -34,8 +34,7 @@ export function writeText(path: string, text: string): Promise<string> {
 
 /**
  * Gives a note the text that `revise` makes of the one it has, at once after reading it, as another
- * program may write too. `null`, or the same text, leaves the file alone. Resolves with the text that was
- * there.
+ * program may write too. `null` leaves the file alone. Resolves with the text that was there.
  */
 export async function reviseText(
   path: string,
