@@ -138,7 +138,8 @@ export function Editor(props: EditorProps) {
     });
     const view = new EditorView({
       parent: areaRef.current ?? undefined,
-      state: loaded.update({ selection: loaded.selection }).state, // off what the caret can't stand at
+      // Off what the caret can't stand at.
+      state: loaded.update({ selection: loaded.selection, userEvent: "select" }).state,
     });
     if (left && !sourceMode) takeOverCaret(view, left.state.selection.main);
     forceParsing(view); // or a busy machine shows plain Markdown at first

@@ -110,6 +110,7 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
       const { from } = doc.line(clamp(line + 1, 1, doc.lines));
       view.dispatch({
         selection: { anchor: from },
+        userEvent: "select",
         effects: EditorView.scrollIntoView(from, { y: "start", yMargin: JUMP_MARGIN }),
       });
       view.focus();

@@ -3,13 +3,20 @@ import type { EditorState, StateCommand, TransactionSpec } from "@codemirror/sta
 import type { KeyBinding } from "@codemirror/view";
 import { wrapSelection } from "./text-operations";
 
+/** What keys put round words. */
+export const FORMATS = [
+  { key: "Mod-b", before: "**", after: "**", placeholder: "bold" },
+  { key: "Mod-i", before: "*", after: "*", placeholder: "italic" },
+  { key: "Mod-u", before: "<u>", after: "</u>", placeholder: "underline" },
+  { key: "Mod-Shift-x", before: "~~", after: "~~", placeholder: "strike" },
+];
+
 export function makeFormattingKeymap(): readonly KeyBinding[] {
-  return [
-    { key: "Mod-b", run: wrapOrToggleCommand("**", "**", "bold"), preventDefault: true },
-    { key: "Mod-i", run: wrapOrToggleCommand("*", "*", "italic"), preventDefault: true },
-    { key: "Mod-u", run: wrapOrToggleCommand("<u>", "</u>", "underline"), preventDefault: true },
-    { key: "Mod-Shift-x", run: wrapOrToggleCommand("~~", "~~", "strike"), preventDefault: true },
-  ];
+  return FORMATS.map(({ key, before, after, placeholder }) => ({
+    key,
+    run: wrapOrToggleCommand(before, after, placeholder),
+    preventDefault: true,
+  }));
 }
 
 /**
@@ -33,7 +40,7 @@ export function wrapOrToggleCommand(
 }
 
 /** Removes the marks just outside the selection, or those at its ends; `null` where there are none. */
-function unwrapSelection(
+export function unwrapSelection(
   state: EditorState,
   before: string,
   after: string,
