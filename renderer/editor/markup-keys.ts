@@ -21,25 +21,20 @@ import { listAround, posInsideCode } from "./markdown";
 /** What the keys do beside the marks that lines begin with: those of quotes, lists and headings. */
 export function markupKeys(sourceMode: boolean): Extension {
   const bindings = [
-    { key: "Enter", run: goOnInQuotedCode },
     { key: "Enter", run: leaveQuote },
+    { key: "Enter", run: startNextItem },
     { key: "Enter", run: goOnWithList },
     { key: "Shift-Enter", run: breakLine },
     { key: "Backspace", run: leaveEmptyLine },
     { key: "Backspace", run: deleteMarkupBackward },
     { key: "Tab", run: shiftItems(true), shift: shiftItems(false) },
-    {
-      key: "Home",
-      mac: "Cmd-ArrowLeft",
-      run: goHome(false),
-      shift: goHome(true),
-    },
   ];
   // Where marks are hidden, a key means the words that one sees.
   const previewBindings = [
     { key: "Enter", run: startLineAboveHeading },
     { key: "Backspace", run: deleteHiddenMark },
     { key: "Delete", run: joinNextLine },
+    { key: "Home", mac: "Cmd-ArrowLeft", run: goHome(false), shift: goHome(true) },
   ];
   return Prec.high(keymap.of(sourceMode ? bindings : [...previewBindings, ...bindings]));
 }
@@ -133,18 +128,6 @@ function countQuotes(state: EditorState, { from, to }: Line): { depth: number; m
   return { depth, marks };
 }
 
-/** Code in a quote keeps the quote's marks. */
-function goOnInQuotedCode({ state, dispatch }: Target): boolean {
-  const line = findCaretLine(state);
-  const { head } = state.selection.main;
-  const [marks = ""] = /^[\s>]*/.exec(line?.text ?? "") ?? [];
-  if (!line || !marks.includes(">") || head < line.from + marks.length) return false;
-  const around = listAround(state, head);
-  if (!around.includes("FencedCode") || !around.includes("Blockquote")) return false;
-  dispatch(writeAtCaret(state, `\n${marks}`));
-  return true;
-}
-
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
 
 /** Enter in a list. One that ends gets an empty line, as other programs count the next words to its last item. */
@@ -169,6 +152,24 @@ function goOnWithList({ state, dispatch }: Target): boolean {
       dispatch(state.update(transaction, parting));
     },
   });
+}
+
+/** Enter behind the last line of an item that has several, as after Shift+Enter. */
+function startNextItem({ state, dispatch }: Target): boolean {
+  const line = findCaretLine(state);
+  if (!line || state.selection.main.head !== line.to) return false;
+  if (readLineStart(line.text).indent === 0) return false;
+  let first: Line | null = line;
+  while (first && /[^\s>]/.test(first.text) && readLineStart(first.text).item === "") {
+    first = lineAbove(state.doc, first);
+  }
+  const { item, length } = readLineStart(first?.text ?? "");
+  if (!first || first === line || item === "" || posInsideCode(state, line.to)) return false;
+  const mark = first.text.slice(0, length).replace(/\[x\]/i, "[ ]");
+  const added = writeAtCaret(state, `\n${mark}`);
+  const changes = numberItems(added.newDoc, line.number + 1, line.number + 1);
+  dispatch(state.update(added, { changes, sequential: true }));
+  return true;
 }
 
 /** Shift+Enter: a new line in the same item or quote. */
