@@ -206,6 +206,22 @@ test("callouts are boxes, and show their marks at the caret", async () => {
   expect(await readLines(page)).toEqual(["Careful", "> one", "two", "", "no more"]);
 });
 
+test("a press in a callout means the word that was there", async () => {
+  const { page } = await openEditor({ text: "a\n\n> [!tip] Of grace alone" });
+  const title = await page.getByText("Of grace alone").boundingBox();
+  const { x = 0, y = 0, width = 0, height = 0 } = title ?? {};
+  const [middle, top] = [x + width / 2, y + height / 2];
+  await page.mouse.move(middle, top);
+  await page.mouse.down();
+  await page.mouse.move(middle + 1, top + 1);
+  await page.mouse.up();
+  const readSelection = () => page.evaluate(() => window.editor?.getCursorContext()?.selectedText);
+  expect(await readSelection()).toBe("");
+  await press(page, "Control+Home");
+  await page.mouse.dblclick(middle, top);
+  expect(await readSelection()).toBe("grace");
+});
+
 test("a callout goes on where the editor keeps the text in another piece", async () => {
   const lines = (line: string, count: number) => Array<string>(count).fill(line);
   const callout = ["> [!tip]", ...lines("> b", 5)];
