@@ -28,9 +28,11 @@ const textOf = async (editor: Locator) =>
   (await editor.locator(".cm-line").allTextContents()).join("\n");
 
 test("two panes and another program write in one note", async () => {
-  const { page, note, left, right, readNote } = await openRuth("one\n\ntwo\n\nthree");
+  const { page, note, left, right, readNote, hold } = await openRuth("one\n\ntwo\n\nthree");
+  const goOn = hold(); // or half of the word may be saved before the other program writes
   await typeAtEnd(page, left, " and");
   await writeFile(note, "one\n\nTWO\n\nthree");
+  goOn();
   await typeAtEnd(page, right, " four");
   await expect.poll(readNote, PATIENTLY).toBe("one\n\nTWO\n\nthree and four");
   await expect.poll(() => textOf(left), PATIENTLY).toBe("one\n\nTWO\n\nthree and four");
