@@ -53,6 +53,7 @@ export const rows: BenchRow[] = [
       const text = await readFromDisk(note, "utf8");
       await startTreeWatcher(study);
       while (!linkIndex.isReady) await sleep(50);
+      await sleep(2000); // the first second after the index is ready is a busy one
       const duration = await middleOfFive(
         () => writeFile(note, `${text}${performance.now()}`),
         () => sleep(200), // saves never follow each other faster
