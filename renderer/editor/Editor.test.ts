@@ -206,6 +206,27 @@ test("callouts are boxes, and show their marks at the caret", async () => {
   expect(await readLines(page)).toEqual(["Careful", "> one", "two", "", "no more"]);
 });
 
+test("an input method replaces selected words, whatever marks they hide", async () => {
+  const mounted = await openEditor({ text: "" });
+  const { page } = mounted;
+  const devTools = await page.context().newCDPSession(page);
+  for (const [text, after] of [
+    ["a **bold** c", "你!ld** c"],
+    ["a bold c", "你!d c"],
+  ] as const) {
+    await showAnew(mounted, text);
+    await press(page, "Control+Home", ...Array<string>(5).fill("Shift+ArrowRight"));
+    for (const part of ["n", "ni"]) {
+      const end = part.length;
+      const composed = { text: part, selectionStart: end, selectionEnd: end };
+      await devTools.send("Input.imeSetComposition", composed);
+    }
+    await devTools.send("Input.insertText", { text: "你" });
+    await press(page, "!");
+    expect(await readText(page)).toBe(after);
+  }
+});
+
 test("a press in a callout means the word that was there", async () => {
   const { page } = await openEditor({ text: "a\n\n> [!tip] Of grace alone" });
   const title = await page.getByText("Of grace alone").boundingBox();

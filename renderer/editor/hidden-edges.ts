@@ -44,6 +44,15 @@ export const hiddenEdges: Extension = [
     view.dispatch({ changes, selection, userEvent: "input.type", scrollIntoView: true });
     return true;
   }),
+  // An input method would write a letter twice where the marks of a replaced selection come into sight.
+  EditorView.domEventObservers({
+    compositionstart(_event, { state, dispatch }) {
+      const { from, to, empty } = state.selection.main;
+      const isMark = (mark: HiddenRange) => from < mark.to && mark.from < to;
+      if (empty || ![from, to].some((place) => listHidden(state, place).some(isMark))) return;
+      dispatch(state.update(state.replaceSelection(""), { userEvent: "delete.selection" }));
+    },
+  }),
   Prec.high(
     keymap.of([
       { key: "Enter", run: stepOverHidden(outwards), shift: stepOverHidden(outwards) },
