@@ -41,9 +41,18 @@ test("fails once for a file that goes while it is read", async () => {
     const failures: string[] = [];
     addEventListener("unhandledrejection", ({ reason }) => failures.push(`uncaught: ${reason}`));
     const load = window.fetch;
-    window.fetch = (...request) => {
+    window.fetch = async (...request) => {
       window.fetch = async () => new Response(null, { status: 404 });
-      return load(...request);
+      const { body, headers, status } = await load(...request);
+      let missing = 1_000_000; // after that many bytes of the file the rest must be asked for
+      const cut = new TransformStream<Uint8Array, Uint8Array>({
+        transform(bytes, answer) {
+          answer.enqueue(bytes.subarray(0, missing));
+          missing -= bytes.length;
+          if (missing <= 0) answer.terminate();
+        },
+      });
+      return new Response(body?.pipeThrough(cut), { headers, status });
     };
     await module.readLongPeaks("/deleted.webm", 240).catch(({ message }) => failures.push(message));
     window.fetch = load;
