@@ -75,16 +75,10 @@ test.each([
     await page.getByText("No nodes match the current filters.").waitFor();
     await page.setViewportSize({ width: 720, height: 480 }); // the dock covers most of its foot
     await page.getByText("1 hidden").getByRole("button", { name: "Show all" }).click();
+    await waitForGraph(page, 1); // until then the camera follows the layout
     await page.getByRole("button", { name: "Fit to screen" }).click();
-
-    let shown: Place | undefined;
-    const isAtRest = async () => {
-      const before = shown;
-      [shown] = await findNodes(page);
-      return shown !== undefined && before?.x === shown.x && before.y === shown.y;
-    };
-    await expect.poll(isAtRest, { timeout: 20_000 }).toBe(true);
-    await page.mouse.click(shown?.x ?? 0, shown?.y ?? 0);
+    const [shown = { x: 0, y: 0 }] = await findNodes(page);
+    await page.mouse.click(shown.x, shown.y);
     await page.getByRole("tab", { name: "Covenant — Jonah", selected: true }).waitFor();
   },
 );
