@@ -10,7 +10,11 @@ await runCommand(async () => {
   await installBrowser();
   await installKeyring();
   const vitest = join(PROJECT, "node_modules/vitest/vitest.mjs");
-  const { status } = spawnSync(process.execPath, [vitest, "run", ...process.argv.slice(2)], {
+  const args = process.argv.slice(2);
+  // One that is named takes the place of the usual one.
+  if (!args.some((arg) => arg.startsWith("--reporter"))) args.push("--reporter=default");
+  args.push(`--reporter=${join(PROJECT, "scripts/second-tries.ts")}`);
+  const { status } = spawnSync(process.execPath, [vitest, "run", ...args], {
     cwd: PROJECT,
     stdio: "inherit",
     env: { ...process.env, NODE_ENV: "test" },
