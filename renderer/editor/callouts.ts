@@ -8,7 +8,7 @@ import {
   parseCalloutHeader,
 } from "../notes/callout-grammar";
 import { keepWithDocument, listParts } from "./document-scan";
-import { hidden } from "./hidden-marks";
+import { hidden } from "./hidden-text";
 import { posInsideCode } from "./markdown";
 import { decorateVisible } from "./visible-decorations";
 

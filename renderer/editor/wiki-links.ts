@@ -3,7 +3,6 @@ import { Decoration, EditorView } from "@codemirror/view";
 import { WIKILINK_RE } from "../../shared/links/note-text";
 import { isFullOfMarks } from "../../shared/markdown-text";
 import { classifyEmbed } from "../media/embeds";
-import { hidden } from "./hidden-marks";
 import type { Holder } from "./holder";
 import { posInsideCode } from "./markdown";
 import { decorateVisible } from "./visible-decorations";
@@ -20,23 +19,15 @@ interface WikiLinkPlace {
   textTo: number;
 }
 
-/** Marks wiki links. With the brackets hidden only their words show. */
+/** Marks wiki links: with the brackets hidden only their words. */
 export function wikilinkDecorationPlugin(hidesBrackets: boolean) {
   return decorateVisible(({ state, visibleRanges }) => {
-    const ranges = visibleRanges.flatMap((range) =>
-      listWikiLinks(state, range.from, range.to).flatMap(
-        ({ from, to, target, textFrom, textTo }) => {
-          const link = markLink(target);
-          if (!hidesBrackets) return [link.range(from, to)];
-          return [
-            hidden.range(from, textFrom),
-            link.range(textFrom, textTo),
-            hidden.range(textTo, to),
-          ];
-        },
+    const links = visibleRanges.flatMap(({ from, to }) => listWikiLinks(state, from, to));
+    return Decoration.set(
+      links.map(({ from, to, target, textFrom, textTo }) =>
+        hidesBrackets ? markLink(target).range(textFrom, textTo) : markLink(target).range(from, to),
       ),
     );
-    return Decoration.set(ranges);
   });
 }
 

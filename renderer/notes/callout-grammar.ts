@@ -10,7 +10,8 @@ export interface CalloutHeader {
   prefixLen: number;
 }
 
-const HEADER_RE = /^(>\s*\[!([A-Za-z]+)\][-+]?\s*)(.*)$/s;
+/** What stands between the ">" and the title. */
+export const CALLOUT_MARK_RE = /^\[!([A-Za-z]+)\][-+]?\s*/;
 
 const KEYWORDS: Record<CalloutVariant, string> = {
   note: "note info abstract summary tldr example",
@@ -27,10 +28,12 @@ const VARIANT_MAP = new Map(
 
 /** Reads a line that begins with ">" in its first column; `null` when it begins no callout. */
 export function parseCalloutHeader(line: string): CalloutHeader | null {
-  const [, prefix, keyword, title] = HEADER_RE.exec(line) ?? [];
-  if (prefix === undefined || keyword === undefined || title === undefined) return null;
+  const [quote = ""] = /^>\s*/.exec(line) ?? [];
+  const [mark = "", keyword = ""] = CALLOUT_MARK_RE.exec(line.slice(quote.length)) ?? [];
+  if (quote === "" || mark === "") return null;
   const variant = VARIANT_MAP.get(keyword.toLowerCase()) ?? "note";
-  return { keyword, variant, title: title.trim(), prefixLen: prefix.length };
+  const prefixLen = quote.length + mark.length;
+  return { keyword, variant, title: line.slice(prefixLen).trim(), prefixLen };
 }
 
 /** Whether a line goes on with the callout above it. */

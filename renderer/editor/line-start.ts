@@ -1,0 +1,30 @@
+import { CALLOUT_MARK_RE } from "../notes/callout-grammar";
+
+/** What stands before the words of a line. */
+interface LineStart {
+  /** The marks of the quotes that it is in. */
+  quote: string;
+  /** In blanks behind them. */
+  indent: number;
+  /** Of a list item, without its box to tick. */
+  item: string;
+  box: string;
+  /** Of a heading. */
+  heading: string;
+  /** Of a callout's title. */
+  callout: string;
+  /** All of it together. */
+  length: number;
+}
+
+const LINE_START_RE =
+  /^((?: {0,3}> ?)*)(\s*)(?:((?:[-*+]|\d{1,9}[.)]) +)(\[[ xX]\] +)?|(#{1,6} +))?/;
+
+export function readLineStart(text: string): LineStart {
+  const [start = "", quote = "", indent = "", item = "", box = "", heading = ""] =
+    LINE_START_RE.exec(text) ?? [];
+  const canBeCallout = quote !== "" && item === "" && heading === "";
+  const [callout = ""] = (canBeCallout && CALLOUT_MARK_RE.exec(text.slice(start.length))) || [];
+  const length = start.length + callout.length;
+  return { quote, indent: indent.length, item, box, heading, callout, length };
+}
