@@ -1,32 +1,22 @@
 import { isCanvasName } from "../../shared/paths";
-import type { SaveProblem } from "../notes/open-note";
-import { type Store, useStore } from "../stores/store";
+import type { OpenFile } from "../open-files/open-file";
+import { useStore } from "../stores/store";
 import styles from "./SaveProblemBar.module.css";
 
-/** An open note or canvas. */
-export interface SavedFile {
-  path: string;
-  problem: Store<SaveProblem | null>;
-  /** Whether it may say something that its file doesn't. */
-  isDirty: boolean;
-  /** The whole text of its file, as it should be. */
-  fileText: string;
-}
-
-export interface SaveProblemActions<File extends SavedFile> {
+export interface SaveProblemActions<File extends OpenFile> {
   /** Writes the file once more; one that has gone is made anew. */
   onSaveAgain: (file: File) => void;
   onSaveCopy: (file: File) => void;
   onCloseWithoutSaving: (file: File) => void;
 }
 
-interface SaveProblemBarProps<File extends SavedFile> {
+interface SaveProblemBarProps<File extends OpenFile> {
   file: File;
   actions: SaveProblemActions<File>;
 }
 
 /** Stands above a note or canvas that can't be written, and says why. Otherwise it isn't there. */
-export function SaveProblemBar<File extends SavedFile>({
+export function SaveProblemBar<File extends OpenFile>({
   file,
   actions,
 }: SaveProblemBarProps<File>) {

@@ -1,23 +1,16 @@
 import type { Api } from "../../shared/bridge-contract";
 import { basename, isCanvasName, stripDisplayExt } from "../../shared/paths";
-import type { Store } from "../stores/store";
+import type { FileOwner } from "../open-files/file-owner";
+import type { OpenFile } from "../open-files/open-file";
 import { dismissToast, pushToast, tryWithToast } from "../ui/toasts";
 import { walkGroups } from "../workspace/tree";
 import type { Workspace } from "../workspace/workspace";
-import type { SavedFile, SaveProblemActions } from "./SaveProblemBar";
-
-/** Who owns the open notes, or the canvases. */
-interface Owner<File extends SavedFile> {
-  unwritable: Store<readonly File[]>;
-  saveAgain(file: File): void;
-  closeWithoutSaving(file: File): void;
-  show(file: File): void;
-}
+import type { SaveProblemActions } from "./SaveProblemBar";
 
 /** What a person can do for a note or canvas that can't be written. */
-export function createSaveProblemActions<File extends SavedFile>(
+export function createSaveProblemActions<File extends OpenFile>(
   backEnd: Pick<Api["study"], "saveBytesDialog">,
-  owner: Owner<File>,
+  owner: FileOwner<File>,
 ): SaveProblemActions<File> {
   return {
     onSaveAgain: owner.saveAgain,
@@ -39,8 +32,8 @@ export function createSaveProblemActions<File extends SavedFile>(
  * Tells of notes or canvases that aren't saved while no pane shows them: one toast that stays as long
  * as they do. Returns the way to end it.
  */
-export function followHiddenProblems<File extends SavedFile>(
-  owner: Owner<File>,
+export function followHiddenProblems<File extends OpenFile>(
+  owner: FileOwner<File>,
   workspace: Workspace,
 ): () => void {
   let shown: { id: string; message: string } | null = null;
@@ -64,7 +57,7 @@ export function followHiddenProblems<File extends SavedFile>(
   };
 }
 
-function describe({ path, problem: { getState } }: SavedFile, count: number): string {
+function describe({ path, problem: { getState } }: OpenFile, count: number): string {
   const kind = isCanvasName(path) ? "canvases" : "notes";
   const name = count > 1 ? `${count} ${kind}` : `“${stripDisplayExt(basename(path))}”`;
   const problem = getState();
