@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { ChatToolCallView } from "./chat-state";
-import { describeApprovalIntent } from "./tool-captions";
+import { describeApprovalIntent } from "./tools";
 
 interface ApprovalCardProps {
   tool: ChatToolCallView;

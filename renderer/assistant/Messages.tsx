@@ -4,7 +4,7 @@ import { type ChatAction, ChatActionButton } from "./ChatActionMenu";
 import type { ChatPanelMessage, ChatToolCallView } from "./chat-state";
 import { type ChatRefContext, RenderedMarkdown } from "./RenderedMarkdown";
 import { markOfIndex } from "./reply-blocks";
-import { describeRunningTool } from "./tool-captions";
+import { describeRunningTool } from "./tools";
 
 const CUT_REASON = "The reply was longer than the model may write at once. Ask for the rest.";
 
