@@ -200,7 +200,7 @@ test("stops a model that calls too many tools, and has it say where it stands", 
   expect(ran).toHaveLength(10);
   expect(eventsOf("tool-call-start")).toHaveLength(10);
   const [, last] = asked;
-  expect(last).not.toHaveProperty("thinking");
+  expect(Array.from(last?.thinking?.values() ?? [])).toEqual([thinking]);
   expect(last).not.toHaveProperty("toolAllowList");
   expect(last?.enableTools).toBe(false);
   const answers = last?.messages.slice(2, -1) ?? [];

@@ -10,7 +10,7 @@ import {
   abortFailure,
   type ProviderAdapter,
   providerRegistry,
-  type ThinkingBlock,
+  type ThoughtfulBlock,
   type ToolCall,
   type TurnInput,
   type TurnResult,
@@ -35,7 +35,7 @@ interface Run {
   chatTrace: ChatTrace | null;
   /** The request's messages, and what has come since. */
   conversation: ChatMessage[];
-  thinking: Map<ChatMessage, ThinkingBlock[]>;
+  thinking: Map<ChatMessage, ThoughtfulBlock[]>;
   usage: TokenUsage;
   finishReason: TurnResult["finishReason"];
   toolCallCount: number;
@@ -87,13 +87,13 @@ export async function runChat(request: ChatRequest, signal: AbortSignal): Promis
 
 /** Goes on until the model calls no tool, or must not call any more. */
 async function takeTurns(run: Run): Promise<void> {
-  const { request, chatTrace, conversation, thinking } = run;
+  const { request, chatTrace, conversation } = run;
   const enableTools = request.enableTools === true;
   for (let turn = 0; turn < MAX_TOOL_TURNS && run.abortReason === null; turn++) {
     const totalToolCalls = run.toolCallCount;
     trace(chatTrace, "model-turn-start", { turn, enableTools, totalToolCalls });
     const { toolAllowList } = request;
-    const answer = await askModel(run, { enableTools, toolAllowList, thinking });
+    const answer = await askModel(run, { enableTools, toolAllowList });
     trace(chatTrace, "model-turn-result", {
       turn,
       finishReason: answer.finishReason,
@@ -107,7 +107,7 @@ async function takeTurns(run: Run): Promise<void> {
     const calls = toHistoryCalls(answer.toolCalls, turn);
     const message: ChatMessage = { role: "assistant", content: answer.text, tool_calls: calls };
     conversation.push(message);
-    if (answer.thinking) thinking.set(message, answer.thinking);
+    if (answer.thinking) run.thinking.set(message, answer.thinking);
     await runCalls(run, turn, calls);
   }
 }
@@ -129,13 +129,13 @@ async function takeLastTurn(run: Run, abortReason: string): Promise<void> {
 
 async function askModel(
   run: Run,
-  tools: Pick<TurnInput, "enableTools" | "toolAllowList" | "thinking">,
+  tools: Pick<TurnInput, "enableTools" | "toolAllowList">,
 ): Promise<TurnResult> {
-  const { request, signal, usage } = run;
+  const { request, signal, thinking, usage } = run;
   const { conversationId, temperature = 0.7, maxTokens = 1024 } = request;
   throwIfStopped(signal); // a request that nobody waits for costs money too
   const answer = await run.provider.runTurn(
-    { conversationId, messages: run.conversation, temperature, maxTokens, ...tools },
+    { conversationId, messages: run.conversation, thinking, temperature, maxTokens, ...tools },
     { signal, emit },
   );
   run.finishReason = answer.finishReason;

@@ -16,11 +16,8 @@ export interface TurnInput {
   temperature: number;
   /** Limit of this reply. */
   maxTokens: number;
-  /**
-   * What a model thought before an assistant message of this run, by that message. It counts only
-   * while nothing before it has changed, so a turn with another system text goes without any.
-   */
-  thinking?: ReadonlyMap<ChatMessage, readonly ThinkingBlock[]>;
+  /** What came with the replies of this run, by the assistant messages that were made of them. */
+  thinking?: ReadonlyMap<ChatMessage, readonly ThoughtfulBlock[]>;
 }
 
 export interface TurnContext {
@@ -39,8 +36,8 @@ export interface ToolCall {
   arguments: string;
 }
 
-/** Kept and sent back as it came, signature included. */
-export type ThinkingBlock = Record<string, unknown>;
+/** A piece of a reply that holds thoughts, as its provider sent it. It alone reads it, and wants it back. */
+export type ThoughtfulBlock = Record<string, unknown>;
 
 export interface TurnResult {
   text: string;
@@ -49,7 +46,7 @@ export interface TurnResult {
   finishReason: "stop" | "length" | "tool_calls" | null;
   inputTokens?: number;
   outputTokens?: number;
-  thinking?: ThinkingBlock[];
+  thinking?: ThoughtfulBlock[];
 }
 
 /** A provider's stored key, ready for use. */

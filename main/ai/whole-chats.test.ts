@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import type { AiChatEvent } from "../../shared/ai/chat";
+import { AI_HOSTS } from "../../shared/ai/hosts";
 import { type Step, startAiProvider } from "../../test/harness/ai-provider";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
@@ -27,23 +28,40 @@ beforeAll(async () => {
 });
 
 // The stand-in refuses what the real providers refuse: calls without answers, changed thoughts.
-test.each(["anthropic", "openai-compat", "llama"])(
-  "%s: calls tools, is stopped for calling too many, and has the last word",
-  async (provider) => {
+test.each([
+  ["anthropic", "claude-sonnet-4-6"],
+  ["openai-compat", "gpt-4o"],
+  ["openai-compat", "gpt-5.6"],
+  ["openai-compat", "deepseek-reasoner"],
+  ["openai-compat", "kimi-k2-thinking"],
+  ["openai-compat", "google/gemini-3-pro"],
+  ["openai-compat", "magistral-medium-latest"],
+  ["openai-compat", "minimax-m2"],
+  ["llama", "tiny"],
+])(
+  "%s with %s: calls tools, is stopped for calling too many, and has the last word",
+  async (provider, model) => {
     const folder = await makeTemporaryFolder();
     setAppFolders({ userData: folder, documents: folder, resources: folder });
     const lookUp = (count: number, name: string): Step[] => [
       { think: "Which verse?" },
-      ...Array.from({ length: count }, (_, i) => ({ call: "get_verse", id: `${name}${i}` })),
+      { call: "get_verse", id: `${name}0` },
+      { think: "And which else?" },
+      ...Array.from({ length: count - 1 }, (_, i) => ({
+        call: "get_verse",
+        id: `${name}${i + 1}`,
+      })),
     ];
-    const replies = [lookUp(3, "a"), lookUp(2, "b"), lookUp(9, "c"), [{ say: "Psalm 23" }]];
-    const { address, questions } = await startAiProvider({
+    const last: Step[] = [{ think: "A psalm." }, { say: "Psalm 23" }];
+    const replies = [lookUp(3, "a"), lookUp(2, "b"), lookUp(9, "c"), last];
+    const { address } = await startAiProvider({
       key: provider === "llama" ? null : "key",
-      answer: () => replies[questions.length - 1] ?? [],
+      answer: () => replies.shift() ?? [],
     });
+    if (model.startsWith("magistral")) Object.assign(AI_HOSTS, { mistral: new URL(address).host });
     if (provider !== "llama") await credentials.add(provider, "Home", "key");
     await updateSettings(({ ai }) => {
-      ai.defaultModel = "shepherd";
+      ai.defaultModel = model;
       Object.assign(ai.providers[provider] ?? {}, { baseUrl: address });
     });
     vi.mocked(ensureLlamaServerRunning).mockResolvedValue({ baseUrl: address, modelId: "tiny" });
@@ -59,7 +77,7 @@ test.each(["anthropic", "openai-compat", "llama"])(
       enableTools: true,
     });
     const events = vi.mocked(broadcast).mock.calls.map(([, event]) => event as AiChatEvent);
-    expect(questions).toHaveLength(4);
+    expect(replies).toEqual([]);
     expect(events.filter(({ kind }) => kind === "tool-call-result")).toHaveLength(10);
     expect(
       events.flatMap((event) => (event.kind === "text-delta" ? [event.text] : [])).join(""),

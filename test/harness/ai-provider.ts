@@ -12,8 +12,10 @@ export type Step =
   /** Calls in a row come interleaved, where the protocol can do that. */
   | { call: string; args?: object | string; id?: string }
   | { waitMs: number }
-  /** Ends the reply for want of room. */
-  | { cutShort: true }
+  /** Ends the reply for want of room: that of the reply, or the model's own. */
+  | { cutShort: true | "full" }
+  /** Refuses to answer, with or without a reason. Only the Messages API has that. */
+  | { decline: string | null }
   /** What the reply counts, in place of the usual numbers. */
   | { tokens: { input: number; output: number } }
   /** A failure in the middle of the reply. Old local servers have a line of their own for it. */
@@ -142,28 +144,27 @@ const chatCompletions: Protocol = {
     );
     if (long >= 0) return `Invalid 'tools[${long}].function.description': string too long.`;
     if (choice && !tools) return "'tool_choice' is only allowed when 'tools' are specified.";
-    if (/(^|\/)gpt-5/.test(model) && "max_tokens" in rest) {
-      return "Unsupported parameter: 'max_tokens' is not supported with this model.";
-    }
-    if (/(^|\/)gpt-5\.6/.test(model) && tools && rest.reasoning_effort !== "none") {
-      return `Function tools with reasoning_effort are not supported for ${model}. Please set reasoning_effort to 'none'.`;
-    }
-    if (/(^|\/)mistral/.test(model) && rest.stream_options) {
-      return "body.stream_options: Extra inputs are not permitted";
-    }
+    const service = findService(model);
+    const strange = findStrangeMember(rest, REQUEST_MEMBERS);
+    if (strange) return `Unrecognized request argument supplied: ${strange}`;
     let open: string[] = [];
     for (const message of history) {
+      const other = findStrangeMember(message, [...MESSAGE_MEMBERS, service.thoughts ?? ""]);
+      if (other) return `Additional properties are not allowed ('${other}' was unexpected)`;
       if (message.role === "tool") {
         if (!open.includes(message.tool_call_id)) return "'tool' answers no preceding tool call.";
         open = open.filter((id) => id !== message.tool_call_id);
       } else if (open.length > 0) break;
       else open = (message.tool_calls ?? []).map(({ id }: { id: string }) => id);
     }
-    if (open.length === 0) return null;
-    return `These tool_call_ids did not have response messages: ${open.join(", ")}`;
+    if (open.length > 0) {
+      return `These tool_call_ids did not have response messages: ${open.join(", ")}`;
+    }
+    return service.findFault?.({ model, messages: history, tools, ...rest }) ?? null;
   },
 
-  *stream(steps) {
+  *stream(steps, { model }) {
+    const service = findService(model);
     const chunk = (delta: object, finish_reason: string | null = null) =>
       dataLine({ object: "chat.completion.chunk", choices: [{ index: 0, delta, finish_reason }] });
     const calls = stepsWith(steps, "call");
@@ -171,8 +172,11 @@ const chatCompletions: Protocol = {
     yield chunk({ role: "assistant", content: "" });
     for (const step of steps) {
       if (typeof step === "string" || "waitMs" in step) yield step;
-      else if ("say" in step) for (const content of pieces(step.say)) yield chunk({ content });
-      else if ("fail" in step) {
+      else if ("think" in step) {
+        for (const delta of service.think?.(step.think) ?? []) yield chunk(delta);
+      } else if ("say" in step) {
+        for (const text of pieces(step.say)) yield chunk(service.say?.(text) ?? { content: text });
+      } else if ("fail" in step) {
         const error = { code: 500, message: step.fail };
         yield step.asLine ? `error: ${JSON.stringify(error)}\n\n` : dataLine({ error });
         return;
@@ -189,6 +193,98 @@ const chatCompletions: Protocol = {
 
   describeFailure: ({ message = "", code }) => ({ error: { message, code } }),
 };
+
+const REQUEST_MEMBERS = [
+  ...["stream", "stream_options", "temperature", "max_tokens", "max_completion_tokens"],
+  "reasoning_effort",
+];
+const MESSAGE_MEMBERS = ["role", "content", "tool_calls", "tool_call_id"];
+
+function findStrangeMember(record: object, known: readonly string[]): string | undefined {
+  return Object.keys(record).find((name) => !known.includes(name));
+}
+
+/** What sets one service apart from others that speak the same protocol. */
+interface Service {
+  models: RegExp;
+  /** The member of a message in which thoughts come, and have to come back. */
+  thoughts?: string;
+  /** The pieces in which a thought comes. The models of other services keep theirs to themselves. */
+  think?: (thought: string) => object[];
+  say?: (text: string) => object;
+  /** What it refuses besides. */
+  findFault?: (body: Body) => string | null;
+}
+
+function findService(model: string): Service {
+  return SERVICES.find(({ models }) => models.test(model)) ?? { models: /./ };
+}
+
+const SERVICES: Service[] = [
+  {
+    models: /(^|\/)gpt-5/,
+    findFault({ model, tools, ...rest }) {
+      if ("max_tokens" in rest) {
+        return "Unsupported parameter: 'max_tokens' is not supported with this model.";
+      }
+      if (/gpt-5\.6/.test(model) && tools && rest.reasoning_effort !== "none") {
+        return `Function tools with reasoning_effort are not supported for ${model}. Please set reasoning_effort to 'none'.`;
+      }
+      return null;
+    },
+  },
+  {
+    models: /^(mistral|magistral)/,
+    think: (thought) =>
+      pieces(thought).map((text) => ({
+        content: [{ type: "thinking", thinking: [{ type: "text", text }] }],
+      })),
+    say: (text) => ({ content: [{ type: "text", text }] }),
+    findFault({ messages: history, stream_options }) {
+      if (stream_options) return "body.stream_options: Extra inputs are not permitted";
+      const roles: string[] = history.map(({ role }: Body) => role);
+      const wrong = roles.findIndex(
+        (role, i) => roles[i - 1] === "tool" && !["tool", "assistant"].includes(role),
+      );
+      return wrong < 0 ? null : `Unexpected role '${roles[wrong]}' after role 'tool'`;
+    },
+  },
+  {
+    models: /^(deepseek|kimi)/,
+    thoughts: "reasoning_content",
+    think: (thought) => pieces(thought).map((text) => ({ reasoning_content: text })),
+    findFault: ({ messages: history }) =>
+      history.some((message: Body) => message.tool_calls && !message.reasoning_content)
+        ? "The `reasoning_content` in the thinking mode must be passed back to the API."
+        : null,
+  },
+  {
+    models: /^google\/gemini-3/, // through a router
+    thoughts: "reasoning_details",
+    think: (thought) => [
+      ...pieces(thought).map((text) => ({
+        reasoning_details: [{ type: "reasoning.text", text, index: 0 }],
+      })),
+      {
+        reasoning_details: [
+          { type: "reasoning.text", text: "", signature: sign(thought, {}), index: 0 },
+          { type: "reasoning.encrypted", data: "c2hlZXA=", index: 1 },
+        ],
+      },
+    ],
+    findFault({ messages: history }) {
+      const calling = history.filter((message: Body) => message.tool_calls);
+      const isWhole = ({ reasoning_details: [said, hidden] = [] }: Body) =>
+        said?.signature === sign(said?.text, {}) && hidden?.data === "c2hlZXA=";
+      return calling.every(isWhole) ? null : "Function call is missing a thought_signature.";
+    },
+  },
+  {
+    models: /^minimax/,
+    think: (thought) =>
+      pieces(`<think>\n${thought}\n</think>\n\n`).map((text) => ({ content: text })),
+  },
+];
 
 let callCount = 0;
 /** No provider gives the same id twice. */
@@ -209,8 +305,10 @@ function* interleaved(calls: CallStep[]) {
 }
 
 const messages: Protocol = {
-  findFault({ messages: history, system, tools, max_tokens: limit }, headers) {
+  findFault({ messages: history, system, tools, max_tokens: limit, ...rest }, headers) {
     if (!headers["anthropic-version"]) return "anthropic-version: header is required";
+    const strange = findStrangeMember(rest, ["model", "stream", "tool_choice"]);
+    if (strange) return `${strange}: Extra inputs are not permitted`;
     if (!limit) return "max_tokens: Field required";
     for (const [i, { role, content }] of history.entries()) {
       if (!["user", "assistant"].includes(role)) return `messages.${i}: Unexpected role "${role}"`;
@@ -226,9 +324,12 @@ const messages: Protocol = {
       if (open.length > 0) return `messages.${i}: tool_use without tool_result: ${open.join(", ")}`;
       if (used.length > 0 && !tools) return "Requests which include tool_use must define tools";
       const before = { system, messages: history.slice(0, i) };
-      const isChanged = ({ type, thinking, signature }: Body) =>
-        type === "thinking" && signature !== sign(thinking, before);
-      if (blocks.some(isChanged)) return `messages.${i}: Invalid signature in thinking block`;
+      const isChanged = ({ type, thinking, signature }: Body, at: number) =>
+        type === "thinking" &&
+        signature !== sign(thinking, { ...before, types: typesOf(blocks.slice(0, at)) });
+      if (blocks.some(isChanged)) {
+        return `messages.${i}: \`thinking\` blocks in the latest assistant message cannot be modified`;
+      }
     }
     return null;
   },
@@ -243,7 +344,9 @@ const messages: Protocol = {
     yield event("ping", {});
 
     let index = 0;
+    const sent: Body[] = [];
     function* block(content_block: object, deltas: object[]) {
+      sent.push(content_block);
       yield event("content_block_start", { index, content_block });
       for (const delta of deltas) yield event("content_block_delta", { index, delta });
       yield event("content_block_stop", { index });
@@ -252,7 +355,7 @@ const messages: Protocol = {
     for (const step of steps) {
       if (typeof step === "string" || "waitMs" in step) yield step;
       else if ("think" in step) {
-        const signature = sign(step.think, { system, messages: history });
+        const signature = sign(step.think, { system, messages: history, types: typesOf(sent) });
         yield* block({ type: "thinking", thinking: "", signature: "" }, [
           ...pieces(step.think).map((thinking) => ({ type: "thinking_delta", thinking })),
           { type: "signature_delta", signature },
@@ -273,9 +376,13 @@ const messages: Protocol = {
       }
     }
     const hasCalls = stepsWith(steps, "call").length > 0;
-    const isCutShort = stepsWith(steps, "cutShort").length > 0;
-    const stop_reason = isCutShort ? "max_tokens" : hasCalls ? "tool_use" : "end_turn";
-    yield event("message_delta", { delta: { stop_reason }, usage: { output_tokens: output } });
+    const [cut] = stepsWith(steps, "cutShort");
+    const [refusal] = stepsWith(steps, "decline");
+    const end = hasCalls ? "tool_use" : "end_turn";
+    const delta = refusal
+      ? { stop_reason: "refusal", stop_details: { type: "refusal", explanation: refusal.decline } }
+      : { stop_reason: CUTS.get(cut?.cutShort) ?? end, stop_details: null };
+    yield event("message_delta", { delta, usage: { output_tokens: output } });
     yield event("message_stop", {});
   },
 
@@ -284,6 +391,15 @@ const messages: Protocol = {
     error: { type: code, message },
   }),
 };
+
+function typesOf(blocks: Body[]): string[] {
+  return blocks.map(({ type }) => type);
+}
+
+const CUTS = new Map<unknown, string>([
+  [true, "max_tokens"],
+  ["full", "model_context_window_exceeded"],
+]);
 
 /** What was thought counts only after the same words as then. */
 function sign(thinking: string, before: object): string {

@@ -5,7 +5,7 @@ import { offeredTools } from "../tools/catalogue";
 import type {
   ProviderAdapter,
   ResolvedCredential,
-  ThinkingBlock,
+  ThoughtfulBlock,
   TurnContext,
   TurnInput,
   TurnResult,
@@ -28,7 +28,7 @@ interface SystemBlock {
 }
 
 type Block =
-  | ThinkingBlock
+  | ThoughtfulBlock
   | { type: "text"; text: string }
   | { type: "tool_use"; id: string; name: string; input: Record<string, unknown> }
   | { type: "tool_result"; tool_use_id: string; content: string };
@@ -83,10 +83,12 @@ function headersFor(key: string): Record<string, string> {
 /** The body of a turn's request. */
 export function messagesRequest(input: TurnInput, model: string): Record<string, unknown> {
   const { system, rest } = extractSystem(input.messages);
+  // Thoughts count only while nothing before them has changed, the system text included.
+  const isSystemNew = input.messages.at(-1)?.role === "system";
   return {
     model,
     max_tokens: input.maxTokens,
-    messages: translateMessages(rest, input.thinking),
+    messages: translateMessages(rest, isSystemNew ? undefined : input.thinking),
     stream: true,
     ...(system.length > 0 && { system }),
     ...offerTools(input),
@@ -148,13 +150,21 @@ function translateMessages(
   return translated;
 }
 
+/** The blocks of a reply in the order in which they came: thoughts in another one are refused. */
 function assistantContent(
   { content, tool_calls: calls = [] }: Extract<ChatMessage, { role: "assistant" }>,
-  thinking: readonly ThinkingBlock[] = [],
+  thinking?: readonly ThoughtfulBlock[],
 ): string | Block[] {
-  const text = content.trim() === "" ? "" : content; // blanks alone are refused
-  if (calls.length === 0) return text;
-  return [...thinking, ...(text === "" ? [] : [{ type: "text", text }]), ...calls.map(toolUse)];
+  if (calls.length === 0) return content.trim() === "" ? "" : content;
+  const used = calls.map(toolUse);
+  const blocks: Block[] = thinking
+    ? thinking.flatMap((block) => (block.type === "tool_use" ? used.splice(0, 1) : [block]))
+    : [{ type: "text", text: content }, ...used];
+  return blocks.filter((block) => block.type !== "text" || !isBlank(block)); // blanks alone are refused
+}
+
+function isBlank(block: Block): boolean {
+  return "text" in block && textOf(block.text).trim() === "";
 }
 
 function toolUse({ id, function: { name, arguments: args } }: HistoryToolCall): Block {
@@ -176,8 +186,11 @@ function takeEvent(reply: Reply, event: Record<string, unknown>): void {
       takeDelta(reply, index, fieldsOf(event.delta));
       break;
     case "message_delta": {
-      const { stop_reason: reason } = fieldsOf(event.delta);
+      const { stop_reason: reason, stop_details: details } = fieldsOf(event.delta);
       const { output_tokens: count } = fieldsOf(event.usage);
+      if (reason === "refusal") {
+        throw new Error(textOf(fieldsOf(details).explanation) || "Claude refuses to answer this.");
+      }
       if (typeof reason === "string" && reason !== "") {
         reply.isOver = true;
         reply.finishReason = mapStopReason(reason);
@@ -200,8 +213,12 @@ function startBlock(reply: Reply, index: number, block: Record<string, unknown>)
   if (type === "tool_use") {
     const call = { id: textOf(id), name: textOf(name), arguments: "" };
     reply.toolCalls.set(index, call);
+    reply.blocks.set(index, { type }); // keeps its place
+  } else if (type === "text") {
+    reply.blocks.set(index, { type, text: "" });
   } else if (type === "thinking" || type === "redacted_thinking") {
-    reply.thinking.set(index, { ...block });
+    reply.blocks.set(index, { ...block });
+    reply.hasThoughts = true;
   }
 }
 
@@ -209,14 +226,16 @@ function takeDelta(reply: Reply, index: number | null, delta: Record<string, unk
   if (delta.type === "text_delta") reply.addText(delta.text);
   if (index === null) return;
   const call = reply.toolCalls.get(index);
-  const thought = reply.thinking.get(index);
+  const block = reply.blocks.get(index);
   if (call && delta.type === "input_json_delta" && typeof delta.partial_json === "string") {
     call.arguments += delta.partial_json;
     reply.showArguments(index);
-  } else if (thought && delta.type === "thinking_delta") {
-    thought.thinking = textOf(thought.thinking) + textOf(delta.thinking);
-  } else if (thought && delta.type === "signature_delta") {
-    thought.signature = delta.signature;
+  } else if (block && delta.type === "text_delta") {
+    block.text = textOf(block.text) + textOf(delta.text);
+  } else if (block && delta.type === "thinking_delta") {
+    block.thinking = textOf(block.thinking) + textOf(delta.thinking);
+  } else if (block && delta.type === "signature_delta") {
+    block.signature = delta.signature;
   }
 }
 
@@ -225,11 +244,11 @@ function mapStopReason(reason: string): TurnResult["finishReason"] {
     case "tool_use":
       return "tool_calls";
     case "max_tokens":
+    case "model_context_window_exceeded":
       return "length";
     case "end_turn":
     case "stop_sequence":
     case "pause_turn":
-    case "refusal":
       return "stop";
     default:
       return null;

@@ -1,11 +1,12 @@
 import type { ChatMessage, HistoryToolCall } from "../../../shared/ai/chat";
+import { AI_HOSTS } from "../../../shared/ai/hosts";
 import { type AiToolDefinition, offeredTools } from "../tools/catalogue";
-import type { ToolCall, TurnContext, TurnInput, TurnResult } from "../turn";
+import type { ThoughtfulBlock, ToolCall, TurnContext, TurnInput, TurnResult } from "../turn";
 import { fieldsOf, listOf, parseFields, textOf } from "./fields";
 import { Reply } from "./reply";
 import { FailedResponse } from "./requests";
 import { streamReply } from "./stream";
-import { friendlyUpstreamError } from "./upstream-errors";
+import { friendlyUpstreamError, leadsTo } from "./upstream-errors";
 
 // The chat-completions protocol, which most providers speak, and the local model server too.
 
@@ -26,8 +27,8 @@ export async function runOpenAiCompatTurn(
   { signal, emit }: TurnContext,
   { baseUrl, apiKey, model, isLocal = false }: OpenAiCompatTurnOptions,
 ): Promise<TurnResult> {
-  const messages = isLocal ? adaptToTemplates(input.messages) : input.messages;
-  const body = completionRequest({ ...input, messages }, model);
+  const isStrict = isLocal || leadsTo(AI_HOSTS.mistral, baseUrl);
+  const body = completionRequest(input, model, isStrict);
   const request = {
     url: `${baseUrl}/v1/chat/completions`,
     headers: apiKey ? bearer(apiKey) : {},
@@ -83,13 +84,14 @@ export function bearer(key: string): Record<string, string> {
   return { authorization: `Bearer ${key}` };
 }
 
-/** The body of a turn's request. */
-export function completionRequest(input: TurnInput, model: string): RequestBody {
-  const { maxTokens, temperature } = input;
+/** The body of a turn's request. `isStrict` names a service that takes its messages in one order alone. */
+export function completionRequest(input: TurnInput, model: string, isStrict = false): RequestBody {
+  const { maxTokens, temperature, thinking } = input;
+  const messages = input.messages.map((message) => reduceMessage(message, thinking?.get(message)));
   const tools = input.enableTools ? offeredTools(input.toolAllowList) : [];
   return {
     model,
-    messages: input.messages.map(reduceMessage),
+    messages: isStrict ? adaptToTemplates(messages) : messages,
     stream: true,
     stream_options: { include_usage: true },
     ...(isNewGenOpenAiModel(model)
@@ -114,10 +116,10 @@ function describeFunction({ name, description, parameters }: AiToolDefinition) {
   };
 }
 
-function reduceMessage(message: ChatMessage): ChatMessage {
+function reduceMessage(message: ChatMessage, thinking?: readonly ThoughtfulBlock[]): ChatMessage {
   const { role, content } = message;
   if (role === "assistant" && message.tool_calls?.length) {
-    return { role, content, tool_calls: message.tool_calls };
+    return Object.assign({ role, content, tool_calls: message.tool_calls }, thinking?.[0]);
   }
   if (role === "tool" && message.tool_call_id) {
     return { role, content, tool_call_id: message.tool_call_id };
@@ -136,9 +138,9 @@ function isNewGenOpenAiModel(model: string): boolean {
 }
 
 /**
- * The history as the chat templates of all local models take it. Some refuse two questions in a row,
- * which a failed reply leaves behind, a system message anywhere but at the beginning, and calls whose
- * arguments are no JSON object.
+ * The history as the chat templates of all local models take it, and Mistral. Some refuse two questions
+ * in a row, which a failed reply leaves behind, a system message anywhere but at the beginning, and calls
+ * whose arguments are no JSON object.
  */
 function adaptToTemplates(messages: readonly ChatMessage[]): ChatMessage[] {
   const rankOf = ({ role }: ChatMessage) => (role === "system" ? 0 : 1);
@@ -165,7 +167,8 @@ function withValidArguments(call: HistoryToolCall): HistoryToolCall {
 function takeChunk(reply: Reply, chunk: Record<string, unknown>): void {
   const choice = fieldsOf(listOf(chunk.choices)[0]);
   const delta = fieldsOf(choice.delta);
-  reply.addText(delta.content);
+  reply.addText(readText(delta.content));
+  keepThoughts(reply, delta);
 
   const fragments = listOf(delta.tool_calls).map(fieldsOf);
   mergeToolCallDelta(reply.toolCalls, fragments);
@@ -183,6 +186,42 @@ function takeChunk(reply: Reply, chunk: Record<string, unknown>): void {
   const { prompt_tokens: input, completion_tokens: output } = fieldsOf(chunk.usage);
   if (typeof input === "number") reply.inputTokens = input;
   if (typeof output === "number") reply.outputTokens = output;
+}
+
+/** Models of Mistral that think send a list of parts, of which only some are words of the reply. */
+function readText(content: unknown): string {
+  if (typeof content === "string") return content;
+  const parts = listOf(content).map(fieldsOf);
+  return parts.map(({ type, text }) => (type === "text" ? textOf(text) : "")).join("");
+}
+
+/** Services whose models think refuse a history of calls in which these members are missing. */
+function keepThoughts(reply: Reply, delta: Record<string, unknown>): void {
+  const { reasoning_content: said, reasoning_details: details } = delta;
+  if (typeof said !== "string" && !Array.isArray(details)) return;
+  const thoughts = reply.blocks.get(0) ?? {};
+  reply.blocks.set(0, thoughts);
+  reply.hasThoughts = true;
+  if (typeof said === "string") {
+    thoughts.reasoning_content = textOf(thoughts.reasoning_content) + said;
+  }
+  if (Array.isArray(details)) {
+    thoughts.reasoning_details = details
+      .map(fieldsOf)
+      .reduce(addDetail, listOf(thoughts.reasoning_details).map(fieldsOf));
+  }
+}
+
+/** Of a text that comes in pieces only the last one is signed, for all of it. */
+function addDetail(
+  details: Record<string, unknown>[],
+  detail: Record<string, unknown>,
+): Record<string, unknown>[] {
+  const last = details.at(-1);
+  const goesOn = detail.type === "reasoning.text" && last?.type === detail.type && !last.signature;
+  if (!goesOn) return [...details, detail];
+  const text = textOf(last.text) + textOf(detail.text);
+  return [...details.slice(0, -1), { ...last, ...detail, text }];
 }
 
 /** Adds pieces of calls to what has come of them before. */

@@ -1,24 +1,51 @@
-import type { ThinkingBlock, ToolCall, TurnContext, TurnResult } from "../turn";
+import type { ThoughtfulBlock, ToolCall, TurnContext, TurnResult } from "../turn";
+
+const THOUGHTS_START = "<think>";
+const THOUGHTS_END = "</think>";
 
 /** A model's reply as it grows. The windows hear of each piece. */
 export class Reply {
   text = "";
   /** By their place in the stream. */
   readonly toolCalls = new Map<number, ToolCall>();
-  readonly thinking = new Map<number, ThinkingBlock>();
+  /** All that is to go back when the model has thought, by its place. */
+  readonly blocks = new Map<number, ThoughtfulBlock>();
+  hasThoughts = false;
   finishReason: TurnResult["finishReason"] = null;
   /** Whether the provider has said that the reply is over, for whatever reason. */
   isOver = false;
   inputTokens: number | undefined;
   outputTokens: number | undefined;
+  /** What has come while the reply may still begin with thoughts; `null` afterwards. */
+  #beginning: string | null = "";
 
   constructor(
     readonly conversationId: string,
     readonly emit: TurnContext["emit"],
   ) {}
 
+  /** Takes the next words. Thoughts that some services send as the reply's beginning are left out. */
   addText(text: unknown): void {
     if (typeof text !== "string" || text === "") return;
+    if (this.#beginning === null) {
+      this.#say(text);
+      return;
+    }
+    let beginning = (this.#beginning + text).trimStart();
+    for (let end = findThoughtsEnd(beginning); end > 0; end = findThoughtsEnd(beginning)) {
+      beginning = beginning.slice(end).trimStart();
+    }
+    if (beginning.startsWith(THOUGHTS_START)) {
+      this.#beginning = THOUGHTS_START + beginning.slice(-THOUGHTS_END.length); // enough to find their end
+    } else if (THOUGHTS_START.startsWith(beginning)) {
+      this.#beginning = beginning;
+    } else {
+      this.#beginning = null;
+      this.#say(beginning);
+    }
+  }
+
+  #say(text: string): void {
     this.text += text;
     this.emit({ kind: "text-delta", conversationId: this.conversationId, text });
   }
@@ -32,6 +59,9 @@ export class Reply {
   }
 
   result(): TurnResult {
+    // It may be over before it was clear that it begins with no thoughts.
+    if (this.#beginning && !this.#beginning.startsWith(THOUGHTS_START)) this.#say(this.#beginning);
+    this.#beginning = null;
     const isCut = !this.isOver || this.finishReason === "length";
     const result: TurnResult = {
       text: this.text,
@@ -43,9 +73,15 @@ export class Reply {
     };
     if (this.inputTokens !== undefined) result.inputTokens = this.inputTokens;
     if (this.outputTokens !== undefined) result.outputTokens = this.outputTokens;
-    if (this.thinking.size > 0) result.thinking = inOrder(this.thinking);
+    if (this.hasThoughts) result.thinking = inOrder(this.blocks);
     return result;
   }
+}
+
+/** Where the thoughts end with which a text begins; 0 when it doesn't, or their end is yet to come. */
+function findThoughtsEnd(text: string): number {
+  const end = text.startsWith(THOUGHTS_START) ? text.indexOf(THOUGHTS_END) : -1;
+  return end < 0 ? 0 : end + THOUGHTS_END.length;
 }
 
 function inOrder<Item>(items: Map<number, Item>): Item[] {

@@ -230,13 +230,13 @@ test("the local server gets a history that the templates of its models take", as
 test("thoughts come back as they were, and only while nothing before them has changed", async () => {
   const { ask, questions } = await startProvider("anthropic", ({ body }) =>
     body.messages.length === 1
-      ? [{ think: "A psalm." }, { say: "Let me look." }, { call: "read_note", id: "a" }]
+      ? [
+          ...[{ think: "A psalm." }, { say: "Let me look." }, { call: "read_note", id: "a" }],
+          ...[{ think: "And John." }, { call: "read_note", id: "b" }],
+        ]
       : [{ say: "The Lord." }],
   );
   const { thinking = [], text, toolCalls } = await ask();
-  expect(thinking).toEqual([
-    { type: "thinking", thinking: "A psalm.", signature: expect.stringMatching(/.{40}/) },
-  ]);
   const called: ChatMessage = {
     role: "assistant",
     content: text,
@@ -246,16 +246,50 @@ test("thoughts come back as they were, and only while nothing before them has ch
       function: { name, arguments: args },
     })),
   };
-  const messages = [...question, called, { role: "tool", content: "He is.", tool_call_id: "a" }];
-  const history = messages as ChatMessage[];
+  const results = ["a", "b"].map((id) => ({ role: "tool", content: "He is.", tool_call_id: id }));
+  const history = [...question, called, ...results] as ChatMessage[];
   const thoughts = new Map([[called, thinking]]);
   expect((await ask({ messages: history, thinking: thoughts })).text).toBe("The Lord.");
-  expect(questions[1]?.body.messages[1].content[0]).toEqual(thinking[0]);
+  const signature = expect.stringMatching(/.{40}/);
+  const use = { type: "tool_use", name: "read_note", input: {} };
+  expect(questions[1]?.body.messages[1].content).toEqual([
+    { type: "thinking", thinking: "A psalm.", signature },
+    { type: "text", text: "Let me look." },
+    { ...use, id: "a" },
+    { type: "thinking", thinking: "And John.", signature },
+    { ...use, id: "b" },
+  ]);
 
   const last: ChatMessage[] = [...history, { role: "system", content: "Stop calling tools." }];
-  const closing = { messages: last, enableTools: false };
+  const closing = { messages: last, enableTools: false, thinking: thoughts };
   expect((await ask(closing)).text).toBe("The Lord.");
-  await expect(ask({ ...closing, thinking: thoughts })).rejects.toThrow("Invalid signature");
+  expect(JSON.stringify(questions[2]?.body)).not.toContain("A psalm.");
+});
+
+test.each<[string, Step[], string]>([
+  ["<think>", [{ think: "A psalm." }, { say: "The Lord <think>." }], "The Lord <think>."],
+  ["no thoughts", [{ say: "<thin" }], "<thin"],
+  ["thoughts alone", [{ think: "A psalm." }], ""],
+  ["thoughts without an end", [{ say: "<think>A psalm, by David" }, { cutShort: true }], ""],
+])("a reply that begins with %s has no thoughts in it", async (_what, steps, text) => {
+  const { ask, events } = await startProvider("openai-compat", () => steps);
+  await updateSettings(({ ai }) => void Object.assign(ai, { defaultModel: "minimax-m2" }));
+  expect((await ask()).text).toBe(text);
+  const said = events.map((event) => (event.kind === "text-delta" ? event.text : ""));
+  expect(said.join("")).toBe(text);
+});
+
+test.each([
+  ["I can't help with that.", "I can't help with that."],
+  [null, "Claude refuses to answer this."],
+])("a refusal with the reason %j says %j", async (explanation, message) => {
+  const { ask } = await startProvider("anthropic", () => [{ decline: explanation }]);
+  await expect(ask()).rejects.toThrow(message);
+});
+
+test("a reply is cut where the model can read no more", async () => {
+  const { ask } = await startProvider("anthropic", () => [{ say: "The" }, { cutShort: "full" }]);
+  expect(await ask()).toMatchObject({ text: "The", finishReason: "length" });
 });
 
 test.each<[string, Refusal, number, string]>([

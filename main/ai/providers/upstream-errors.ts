@@ -53,7 +53,7 @@ export function friendlyUpstreamError(
 }
 
 /** Whether a base URL names this host, with or without the scheme before it. */
-function leadsTo(host: string, baseUrl: string): boolean {
+export function leadsTo(host: string, baseUrl: string): boolean {
   const address = baseUrl.replace(/^.*?\/\//, "");
   return address === host || address.startsWith(`${host}/`);
 }
