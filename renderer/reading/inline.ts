@@ -1,5 +1,6 @@
 import { isFullOfMarks } from "../../shared/markdown-text";
 import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "../media/embeds";
+import { EMPHASIS } from "./emphasis";
 import { escapeHtml } from "./escape-html";
 import { makeSeeker } from "./seek";
 
@@ -106,12 +107,10 @@ function drawMarkup(text: string, options: RenderOptions): string {
     const url = write(address);
     return finish(source, `<a href="${url}" target="_blank" rel="noreferrer">${url}</a>`);
   });
-  line = escapeHtml(line)
-    .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")
-    .replace(/__([^_]+)__/g, "<strong>$1</strong>")
-    .replace(/(?<!\*)\*([^*]+)\*/g, "<em>$1</em>")
-    .replace(/(?<!_)_([^_]+)_/g, "<em>$1</em>")
-    .replace(/~~([^~]+)~~/g, "<del>$1</del>");
+  line = EMPHASIS.reduce(
+    (html, { mark, tag }) => html.replace(mark, `<${tag}>$1</${tag}>`),
+    escapeHtml(line),
+  ).replace(/~~([^~]+)~~/g, "<del>$1</del>");
   return parts.htmlOf(allowBareTags(line));
 }
 

@@ -91,6 +91,11 @@ test.each([
     "<strong>a</strong> <strong>b</strong> <em>c</em> <em>d</em> <del>e</del> <em><strong>f</strong></em>",
   ],
   ["snake_case_name, 2 * 3", "snake<em>case</em>name, 2 * 3"],
+  ["The ____ is my ____; _____, ____/____.", "The ____ is my ____; _____, ____/____."],
+  [
+    "**lie *down* in** green days, **psalm**",
+    "**lie <em>down</em> in** green days, <strong>psalm</strong>",
+  ],
   ["`a < b && **c**` `` x", "<code>a &lt; b &amp;&amp; **c**</code> `` x"],
   [
     "==a== [^1] $x$ %%c%% <!-- d --> #tag John 3:16",

@@ -1,3 +1,5 @@
+import { EMPHASIS } from "../reading/emphasis";
+
 // No target, label or text goes on past another opening bracket, so that a line full of them takes
 // no longer than any other.
 const TARGET = String.raw`\[\[([^[\]|]+)`;
@@ -9,10 +11,7 @@ const REPLACEMENTS: [RegExp, string][] = [
   [/!\[\[[^[\]]*\]\]/g, ""], // an embed, which goes as an image does
   [new RegExp(String.raw`${TARGET}\|([^[\]]+)\]\]`, "g"), "$2"],
   [new RegExp(String.raw`${TARGET}\]\]`, "g"), "$1"],
-  [/\*\*([^*]+)\*\*/g, "$1"],
-  [/__([^_]+)__/g, "$1"],
-  [/\*([^*]+)\*/g, "$1"],
-  [/_([^_]+)_/g, "$1"],
+  ...EMPHASIS.map(({ mark }): [RegExp, string] => [mark, "$1"]),
   [/`([^`]+)`/g, "$1"],
   [/==([^=]+)==/g, "$1"],
   [new RegExp(String.raw`!\[[^[\]]*\]${ADDRESS}`, "g"), ""],

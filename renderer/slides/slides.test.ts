@@ -110,6 +110,7 @@ test.each([
   ["**a** __b__ *c* _d_ `e` ==f== ~~g~~ #h", "a b c d e f ~~g~~ #h"],
   ["![[photo.png]] ![x](y.png) [book](https://a.b/Ruth_(book))", "book"],
   ["my_file_name", "myfilename"],
+  ["The ____ is __my__ ____; 2 * 3 * 4", "The ____ is my ____; 2 * 3 * 4"],
 ])("says %j as %j", (text, words) => {
   expect(stripInlineMarkdown(text)).toBe(words);
 });
