@@ -8,7 +8,7 @@ import { atomicWriteFile } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
-import { forgetCut, LONG_TEXT, recordCut, recordLongWrite } from "./unfinished-cuts";
+import { forgetCut, recordCut } from "./unfinished-cuts";
 
 /** Reads 5,000 notes in 0.2 s; the function of `node:fs/promises` takes 0.6. */
 const readBytes = promisify(readFile);
@@ -55,7 +55,7 @@ export async function reviseText(
     if (text === null) return oldText;
     const content = Buffer.from(withMarkOf(oldContent, text));
     // Where no record can be written, the text is saved all the same, and needs the room that it took.
-    await recordWrite(path, content, before).catch(() => forgetCut(path).catch(() => {}));
+    await recordCut(path, content, before).catch(() => forgetCut(path).catch(() => {}));
     isOutdated = await hasChanged(file, stateRead);
     if (isOutdated) await forgetCut(path).catch(() => {});
     else {
@@ -129,14 +129,6 @@ export function handToDisk(path: string): void {
     await file.datasync().finally(() => file.close());
   };
   handovers.run(hand).catch(() => {}); // it is in the file all the same
-}
-
-/** Tells the next start what a program that is killed within the write may leave behind. */
-async function recordWrite(path: string, content: Buffer, before: Buffer): Promise<void> {
-  if (content.length >= LONG_TEXT) await recordLongWrite(path, content, before);
-  else if (content.length < before.length) {
-    await recordCut(path, content, before.subarray(content.length));
-  }
 }
 
 /** The file is never empty in between, as it would be if it were cut before it is written. */

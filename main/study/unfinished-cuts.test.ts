@@ -1,50 +1,65 @@
-import { readdir, readFile, writeFile } from "node:fs/promises";
+import { createHash } from "node:crypto";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { turnsSettled } from "./turns";
-import { finishCuts, recordCut, recordLongWrite } from "./unfinished-cuts";
+import { finishCuts, recordCut } from "./unfinished-cuts";
 
-test.each([
-  ["torn", "NEW new old OLD", "NEW new text"],
-  ["not begun", "old old old OLD", "NEW new text"],
-  ["written to since", "NEW new old old", "NEW new old old"],
-])("a long text whose write was %s", async (_name, found, text) => {
-  const folder = await makeTemporaryFolder();
+let folder: string;
+let path: string;
+let records: string;
+
+beforeEach(async () => {
+  folder = await makeTemporaryFolder();
   setAppFolders({ userData: folder, documents: folder, resources: folder });
-  const path = join(folder, "Tent.excalidraw");
-  await recordLongWrite(path, Buffer.from("NEW new text"), Buffer.from("old old old OLD"));
+  path = join(folder, "Tent.md");
+  records = join(folder, "unfinished-cuts");
+});
+
+/** What a new start makes of a file that says `found`. */
+async function startWith(found: string): Promise<string> {
   await writeFile(path, found);
   finishCuts();
   await turnsSettled();
-  expect(await readFile(path, "utf8")).toBe(text);
-  expect(await readdir(join(folder, "unfinished-cuts"))).toEqual([]);
+  expect(await readdir(records)).toEqual([]);
+  return readFile(path, "utf8");
+}
+
+test.each([
+  ["torn", "NEW רות old OLD", "NEW רות text"],
+  ["not cut", "NEW רות textOLD", "NEW רות text"],
+  ["not begun", "old רות old OLD", "NEW רות text"],
+  ["written to since", "NEW רות old old", "NEW רות old old"],
+])("a text whose write was %s", async (_name, found, text) => {
+  await recordCut(path, Buffer.from("NEW רות text"), Buffer.from("old רות old OLD"));
+  expect(await startWith(found)).toBe(text);
 });
 
-test("at the next start only a note that says just what the crash left is cut", async () => {
-  const folder = await makeTemporaryFolder();
-  setAppFolders({ userData: folder, documents: folder, resources: folder });
+test("a text whose disk was away", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-  const [left, changed, away] = ["left.md", "changed.md", "away.md"].map((name) =>
-    join(folder, name),
-  ) as [string, string, string];
-  const [text, oldEnd] = [Buffer.from("Ruth — רות"), Buffer.from(" and Naomi")];
-  for (const path of [left, changed, away]) await recordCut(path, text, oldEnd);
-  await writeFile(left, Buffer.concat([text, oldEnd]));
-  await writeFile(changed, "Ruth — רות and Boaz");
-  const start = async () => {
-    finishCuts();
-    await turnsSettled();
-    return readdir(join(folder, "unfinished-cuts"));
-  };
-
-  expect(await start()).toHaveLength(1);
-  expect(await readFile(left, "utf8")).toBe("Ruth — רות");
-  expect(await readFile(changed, "utf8")).toBe("Ruth — רות and Boaz");
-
-  await writeFile(away, Buffer.concat([text, oldEnd])); // its disk is back
-  expect(await start()).toEqual([]);
-  expect(await readFile(away, "utf8")).toBe("Ruth — רות");
+  await recordCut(path, Buffer.from("new"), Buffer.from("new old"));
+  finishCuts();
+  await turnsSettled();
+  expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
+  expect(await startWith("new old")).toBe("new");
 });
+
+const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
+
+test.each([
+  ["a short text", { length: 3, hash: hashOf("NEW old") }, "", "NEW old", "NEW"],
+  ["a short text, written to since", { length: 3, hash: hashOf("NEW old") }, "", "old", "old"],
+  ["a long text", { length: 3, oldLength: 7 }, "\nNEWold old", "NEd old", "NEW"],
+  ["a long text, and was killed there", { length: 3, oldLength: 7 }, "\nNE", "old", "old"],
+])(
+  "understands what an earlier version has recorded of %s",
+  async (_name, cut, texts, found, text) => {
+    await mkdir(records);
+    const record = JSON.stringify({ path, ...cut }) + texts;
+    await writeFile(join(records, `${hashOf(path).slice(0, 20)}.json`), record);
+    expect(await startWith(found)).toBe(text);
+  },
+);

@@ -7,46 +7,32 @@ import { makeFolder } from "../frame/make-folder";
 import { inTurn } from "./turns";
 
 /**
- * A note that gets a shorter text is written in place and then cut. Should the program be killed in
- * between, the end of the old text stands behind the new one; this record tells the next start.
+ * A text is written in place, and then cut if it is shorter than the old one. When the program is killed
+ * meanwhile, the file says the new text up to some place, and the old one from there on. This record tells
+ * the next start. It is one line, and both texts stand behind it.
  */
 interface UnfinishedCut {
   path: string;
   /** Of the new text, in bytes. */
   length: number;
-  /** Of what the file says until the cut: the new text and the end of the old one. */
-  hash: string;
+  /**
+   * Of the new text. An earlier version has kept none, or, without the texts, that of what the file says
+   * until it is cut.
+   */
+  hash?: string;
 }
+
+type FoundRecord = UnfinishedCut & { texts: Buffer };
 
 /** From this length on, in bytes, the system may end a killed program in the midst of a write. */
-export const LONG_TEXT = 100 * 1024;
-
-/** A long text, such as a canvas with pictures. The record is one line, and both texts stand behind it. */
-interface UnfinishedWrite {
-  path: string;
-  length: number;
-  oldLength: number;
-}
-
-type FoundRecord = (UnfinishedCut | UnfinishedWrite) & { texts: Buffer };
+const LONG_TEXT = 100 * 1024;
 
 /** Belongs into the turn of the write, before it begins. */
-export async function recordCut(path: string, text: Buffer, oldEnd: Buffer): Promise<void> {
-  const hash = hashOf(text, oldEnd);
-  const cut: UnfinishedCut = { path: resolve(path), length: text.length, hash };
+export async function recordCut(path: string, text: Buffer, before: Buffer): Promise<void> {
+  if (text.length < LONG_TEXT && text.length >= before.length) return; // written whole or not at all
+  const cut: UnfinishedCut = { path: resolve(path), length: text.length, hash: hashOf(text) };
   await makeFolder(recordsFolder());
-  await writeFile(recordOf(path), JSON.stringify(cut));
-}
-
-/** Takes the place of `recordCut` for a long text. */
-export async function recordLongWrite(path: string, text: Buffer, before: Buffer): Promise<void> {
-  const write: UnfinishedWrite = {
-    path: resolve(path),
-    length: text.length,
-    oldLength: before.length,
-  };
-  await makeFolder(recordsFolder());
-  await writeFile(recordOf(path), [`${JSON.stringify(write)}\n`, text, before]);
+  await writeFile(recordOf(path), [`${JSON.stringify(cut)}\n`, text, before]);
 }
 
 /** Follows every write: a record that was left behind must not outlive the text that it tells of. */
@@ -55,16 +41,13 @@ export async function forgetCut(path: string): Promise<void> {
 }
 
 /**
- * Cuts the notes that an earlier run could not, and writes the long ones to their end. It takes their turns
- * at once, so whoever asks for a note later meets it whole. One that says anything else has been written to
- * since, and stays.
+ * Writes to their end the texts that an earlier run could not. It takes their turns at once, so whoever
+ * asks for a note later meets it whole. One that says anything else has been written to since, and stays.
  */
 export function finishCuts(): void {
   for (const record of readRecords()) {
     inTurn(record.path, async () => {
-      const content = await readFile(record.path);
-      if (!("hash" in record)) await finishLongWrite(record, content);
-      else if (hashOf(content) === record.hash) await truncate(record.path, record.length);
+      await finishCut(record, await readFile(record.path));
       await forgetCut(record.path);
     }).catch((error) => {
       // The record stays: the note's disk may be back at another start.
@@ -73,13 +56,13 @@ export function finishCuts(): void {
   }
 }
 
-/** Up to some place a torn file says the new text, and from there on the old one. */
-async function finishLongWrite(
-  { path, length, oldLength, texts }: UnfinishedWrite & { texts: Buffer },
+async function finishCut(
+  { path, length, hash, texts }: FoundRecord,
   content: Buffer,
 ): Promise<void> {
-  if (texts.length < length + oldLength) return; // killed before the write itself
+  if (hash === hashOf(content)) return truncate(path, length);
   const [text, before] = [texts.subarray(0, length), texts.subarray(length)];
+  if (text.length < length || (hash ?? hashOf(text)) !== hashOf(text)) return; // killed before the write
   let place = 0;
   while (place < content.length && content[place] === text[place]) place++;
   if (!content.subarray(place).equals(before.subarray(place))) return;
@@ -107,15 +90,12 @@ function readRecords(): FoundRecord[] {
   });
 }
 
-function hashOf(...parts: Buffer[]): string {
-  const hash = createHash("sha256");
-  for (const part of parts) hash.update(part);
-  return hash.digest("hex");
+function hashOf(content: Buffer | string): string {
+  return createHash("sha256").update(content).digest("hex");
 }
 
 function recordOf(path: string): string {
-  const name = createHash("sha256").update(resolve(path)).digest("hex").slice(0, 20);
-  return join(recordsFolder(), `${name}.json`);
+  return join(recordsFolder(), `${hashOf(resolve(path)).slice(0, 20)}.json`);
 }
 
 function recordsFolder(): string {
