@@ -1,5 +1,5 @@
 import type { BibleBook, VerseRef } from "../../shared/bible/records";
-import { asMeant, type BibleRefParser, createBibleRefParser } from "../../shared/bible/references";
+import { type BibleRefParser, createBibleRefParser } from "../../shared/bible/references";
 import { isFullOfMarks } from "../../shared/markdown-text";
 
 /** A piece of a block's text: a Bible reference as the reply writes it, or what stands between. */
@@ -17,7 +17,7 @@ export function splitChatBibleRefs(text: string, books: readonly BibleBook[]): C
   for (const { start, end, ref } of matches) {
     if (isMasked(masked, start, end)) continue;
     if (start > from) segments.push({ kind: "text", text: text.slice(from, start) });
-    segments.push({ kind: "ref", text: text.slice(start, end), ref: asMeant(ref) });
+    segments.push({ kind: "ref", text: text.slice(start, end), ref });
     from = end;
   }
   if (from < text.length) segments.push({ kind: "text", text: text.slice(from) });

@@ -2,7 +2,7 @@ import { syntaxTree } from "@codemirror/language";
 import { type EditorState, StateEffect } from "@codemirror/state";
 import { Decoration, EditorView } from "@codemirror/view";
 import type { VerseRef } from "../../shared/bible/records";
-import { asMeant, type BibleRefParser } from "../../shared/bible/references";
+import type { BibleRefParser } from "../../shared/bible/references";
 import { findFrontmatterRange } from "./frontmatter";
 import type { Holder } from "./holder";
 import { decorateVisible } from "./visible-decorations";
@@ -75,7 +75,7 @@ export function listReferences(
     const excluded = listExcludedRanges(state, from, to);
     return parser
       .scan(state.sliceDoc(from, to))
-      .map(({ start, end, ref }) => ({ from: from + start, to: from + end, ref: asMeant(ref) }))
+      .map(({ start, end, ref }) => ({ from: from + start, to: from + end, ref }))
       .filter((found) => !excluded.some(({ from, to }) => found.from >= from && found.from < to));
   });
 }

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { BOOKS } from "../../shared/bible/books";
 import type { BibleBook } from "../../shared/bible/records";
 import type { FileMeta } from "../../shared/links/records";
-import { listVerseKeys } from "./cited-verses";
 import { keepInlineRefs, scanInlineBibleRefs } from "./inline-refs";
 import { computeVerseBacklinks, getVerseNotes } from "./verse-backlinks";
 import {
@@ -120,9 +119,4 @@ test("reads a long line of open brackets in no time", () => {
   const begun = performance.now();
   scanInlineBibleRefs([{ path: LOVE, content: "[[".repeat(100_000) }], BOOKS);
   expect(performance.now() - begun).toBeLessThan(1000);
-});
-
-test("in a book of one chapter a lone number is the verse, but for the chapter's own", () => {
-  const keysOf = (book: string, chapter: number) => listVerseKeys({ book, chapter });
-  expect([keysOf("Jude", 3), keysOf("Jude", 1), keysOf("Ruth", 3)]).toEqual([["1:3"], [], []]);
 });

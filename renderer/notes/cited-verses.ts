@@ -1,5 +1,5 @@
 import type { BibleBook, VerseRef } from "../../shared/bible/records";
-import { asMeant, createBibleRefParser } from "../../shared/bible/references";
+import { createBibleRefParser } from "../../shared/bible/references";
 import { VERSE_COUNTS } from "../../shared/bible/verse-counts";
 
 /** A verse within its book: "3:16". */
@@ -9,7 +9,7 @@ export function keyInBook(chapter: number, verse: number): string {
 
 /** All verses that a reference stands for; none for a whole chapter. */
 export function listVerseKeys(ref: VerseRef): string[] {
-  const { book, chapter, verse, endChapter = chapter, endVerse = verse } = asMeant(ref);
+  const { book, chapter, verse, endChapter = chapter, endVerse = verse } = ref;
   const keys: string[] = [];
   if (verse === undefined || endVerse === undefined) return keys;
   for (let current = chapter; current <= endChapter; current++) {

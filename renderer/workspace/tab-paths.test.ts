@@ -51,15 +51,6 @@ test.each([
   expect(referenceToPath({ book: "1 John", chapter: 2, ...verses })).toBe(path);
 });
 
-test.each([
-  ["Jude", 3, "bible://Jude/1/3"],
-  ["3 John", 4, "bible://3%20John/1/4"],
-  ["Jude", 1, "bible://Jude/1"],
-  ["Ruth", 3, "bible://Ruth/3"],
-])("%s %i leads to %s", (book, chapter, path) => {
-  expect(referenceToPath({ book, chapter })).toBe(path);
-});
-
 test("knows the chapter of every Bible path", () => {
   expect(parseBibleChapterPath("bible://John/3/16/x")).toEqual(john);
 });

@@ -1,5 +1,4 @@
 import type { VerseRef } from "../../shared/bible/records";
-import { asMeant } from "../../shared/bible/references";
 import { basename, isCanvasName, noteName } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 
@@ -81,7 +80,7 @@ export function bibleRefToPath({ book, chapter, verse, endVerse }: VerseRef): Ta
 
 /** The tab of a reference. Of a range that runs on into another chapter it shows the first verse. */
 export function referenceToPath(ref: VerseRef): TabPath {
-  const { book, chapter, verse, endChapter = chapter, endVerse } = asMeant(ref);
+  const { book, chapter, verse, endChapter = chapter, endVerse } = ref;
   if (verse === undefined) return bibleChapterToPath(book, chapter);
   return bibleRefToPath({ book, chapter, verse, ...(endChapter === chapter && { endVerse }) });
 }

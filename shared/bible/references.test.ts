@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { BOOKS } from "./books";
 import type { VerseRef } from "./records";
 import { createBibleRefParser } from "./references";
+import { formatVerseSpec } from "./verse-texts";
 
 const parser = createBibleRefParser(BOOKS);
 
@@ -33,14 +34,49 @@ test.each<[text: string, ...refs: VerseRef[]]>([
   ["John 3 16, John 3 The, John 1234"],
   ["John ‹1 John 4:8›", FIRST_JOHN_4_8],
   ["‹John 3:123›4", { ...JOHN_3, verse: 123 }],
-  ["# Ruth\n\n1. Loss\n\nRuth\n1. Loss\n\nJohn\n\n3:16"],
-  ["Grace\n\n‹First\nJohn 4:8›, Grace\n‹John 3›", FIRST_JOHN_4_8, JOHN_3],
 ])("finds in %j", (marked, ...refs) => {
   const matches = Array.from(marked.matchAll(/‹(.*?)›/gs), ({ index, 1: covered = "" }, i) => {
     const start = index - 2 * i;
     return { start, end: start + covered.length, ref: refs[i] };
   });
   expect(parser.scan(marked.replace(/[‹›]/g, ""))).toEqual(matches);
+});
+
+// The same for real sentences and outlines, with the references as the program writes them.
+test.each([
+  // a name before the reference
+  ["We read it in the life of Job. ‹James 5:11› praises him.", "James 5:11"],
+  ["She was like Ruth. ‹Matthew 1:5› names her.", "Matthew 1:5"],
+  ["So Paul wrote to the Romans. ‹Genesis 15:6› says it first.", "Genesis 15:6"],
+  ["The lame man met Peter and John ‹Acts 3:1›", "Acts 3:1"],
+  ["as in 1 John. ‹James 5:11› and in John. ‹1 John 4:8›", "James 5:11; 1 John 4:8"],
+  ["Solomon wrote the Song. ‹Song of Solomon 2:4›", "Song of Solomon 2:4"],
+  ["‹Genesis Chapter 3›, but not Ezra Ne 8:4", "Genesis 3"],
+  ["‹Gen 15:6› and 4:1 ‹John 1:1›", "Genesis 15:6; John 1:1"],
+  ["Son of Obadiah ‹1Ki 18:12›", "1 Kings 18:12"],
+
+  // the end of a line
+  ["## Ruth\n‹Matthew 1:5›\n## Day 1\n‹John 3:16›", "Matthew 1:5; John 3:16"],
+  ["## ‹Psalm 23›\nThe Lord is my shepherd.\n- Ruth\n- ‹Joel 1›", "Psalms 23; Joel 1"],
+  ["## ‹John 3:16›\n- 3 things to note", "John 3:16"],
+  ["‹John 3:16›\n- 20 minutes of silence", "John 3:16"],
+  ["‹John 1›\n‹John 2›\n‹1 John 3›\n4 questions", "John 1; John 2; 1 John 3"],
+  ["to the ‹Romans\n8:28› and ‹First\nJohn 4:8›", "Romans 8:28; 1 John 4:8"],
+  ["from ‹1\nSamuel 3:4›", "1 Samuel 3:4"],
+  ["# Ruth\n\n1. Loss\n\nRuth\n1. Loss\n\nJohn\n\n3:16", ""],
+
+  // ranges and books of one chapter
+  ["‹Romans 8:28› – ‹1 Peter 5:7›", "Romans 8:28; 1 Peter 5:7"],
+  ["‹Jude 24–25›, ‹Philemon 8 - 16›", "Jude 1:24-25; Philemon 1:8-16"],
+  ["‹3 John 9-10›, ‹Obadiah 1-4›", "3 John 1:9-10; Obadiah 1:1-4"],
+  ["‹Jude 3›, ‹Jude 1›, ‹Jude 9›-4", "Jude 1:3; Jude 1; Jude 1:9"],
+  ["## ‹Jude 3›\n- 4 points", "Jude 1:3"],
+])("finds in %j", (marked, refs) => {
+  const text = marked.replace(/[‹›]/g, "");
+  const matches = parser.scan(text);
+  expect(matches.map(({ ref }) => formatVerseSpec(ref)).join("; ")).toBe(refs);
+  const covered = matches.map(({ start, end }) => text.slice(start, end));
+  expect(covered).toEqual(Array.from(marked.matchAll(/‹(.*?)›/gs), ([, covered]) => covered));
 });
 
 test.each<[text: string, ref: VerseRef | null]>([
