@@ -45,9 +45,9 @@ export function makeTopicVerseCollector(books: readonly BibleBook[]) {
   };
 }
 
-/** The name of a note about verses can't hold a colon: "Grace — John 3.16-18". */
+/** The name of a note about verses can't hold a colon: "Grace — John 3.16-18". "Am 3.5." is a German day. */
 function withColons(text: string): string {
-  return text.replace(/(?<=\d)\.(?=\d)/g, ":");
+  return text.replace(/(?<=\d)(?<!\bAm \d\d?)\.(?=\d)/g, ":");
 }
 
 /** "John 3", "John 3:16", "John 3:16-18", and "John 3:16-4-2" for a range into the next chapter. */

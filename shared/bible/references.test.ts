@@ -71,6 +71,10 @@ test.each([
   ["‹3 John 9-10›, ‹Obadiah 1-4›", "3 John 1:9-10; Obadiah 1:1-4"],
   ["‹Jude 3›, ‹Jude 1›, ‹Jude 9›-4", "Jude 1:3; Jude 1; Jude 1:9"],
   ["## ‹Jude 3›\n- 4 points", "Jude 1:3"],
+
+  // German days
+  ["Am 3. Mai, am Abend. Am 3.5. und Am 4. war ich in Ulm.", ""],
+  ["Read ‹Am 3›. Then pray. ‹Am 5:24›", "Amos 3; Amos 5:24"],
 ])("finds in %j", (marked, refs) => {
   const text = marked.replace(/[‹›]/g, "");
   const matches = parser.scan(text);

@@ -63,11 +63,15 @@ const RANGE =
 const VERSES = String.raw`:(?<verse>\d{1,3})(?:${RANGE}(?:(?<endChapter>\d{1,3}):)?(?<endVerse>\d{1,3}))?`;
 // The number goes on, or belongs to the next book: "John 1 Peter 2:3", "Obadiah 1Ki 18:12"
 const NO_CHAPTER_ALONE = /[^\S\n]*[\dA-Z]/.source;
+// "Am 3. Mai", "Am 3.5." and "Am 3. war" are days of a German diary, "Read Am 3. Then pray" is Amos.
+const GERMAN_DAY =
+  /(?<=\bAm \d\d?)\.(?:\d| (?:[a-zäöü]|(?:Januar|Jänner|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b))/
+    .source;
 
 // Each piece can match a text in one way only, so the time stays in proportion on any text.
 const BIBLE_REF_RE = new RegExp(
   String.raw`(?:\b|\[\[)(?<prefix>${PREFIX})?(?<words>${WORDS})\s+(?<chapter>\d{1,3})` +
-    `(?:${VERSES}|(?!${NO_CHAPTER_ALONE}))`,
+    `(?:${VERSES}|(?!${NO_CHAPTER_ALONE}|${GERMAN_DAY}))`,
   "g",
 );
 
