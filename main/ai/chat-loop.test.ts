@@ -216,6 +216,15 @@ test("stops a model that calls too many tools, and has it say where it stands", 
   expect(events().at(-1)).toMatchObject({ kind: "done", stopReason: "end", inputTokens: 12 });
 });
 
+test("ends with a call that was cut, and runs the whole ones before it", async () => {
+  const cut = { id: "b", name: "apply_slash_command", arguments: '{"id":"slash:hea' };
+  script = [{ toolCalls: [call("get_verse"), cut], finishReason: "length" }, { text: "Again" }];
+  await ask({ enableTools: true });
+  expect(ran).toEqual(["get_verse {}"]);
+  expect(asked).toHaveLength(1);
+  expect(events().at(-1)).toMatchObject({ kind: "done", stopReason: "length" });
+});
+
 test("ends well when only the last words fail", async () => {
   const calls = Array.from({ length: 11 }, () => call("get_verse"));
   script = [{ toolCalls: calls }, () => Promise.reject(new Error("overloaded"))];

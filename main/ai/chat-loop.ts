@@ -4,6 +4,7 @@ import { linkIndex } from "../links/service";
 import { readSettingsFromDisk } from "../settings/store";
 import { emit } from "./events";
 import { inWords, planExecutionWaves, processToolCall } from "./tool-calls";
+import { parseArgsObject } from "./tools/arguments";
 import { type ToolContext, toolRegistry } from "./tools/registry";
 import { type ChatTrace, createTrace, storeTrace, trace } from "./trace";
 import {
@@ -102,13 +103,17 @@ async function takeTurns(run: Run): Promise<void> {
       inputTokens: answer.inputTokens,
       outputTokens: answer.outputTokens,
     });
-    if (answer.toolCalls.length === 0) return;
+    // The model would begin a call anew that has found no room, and find none again.
+    const isCut = answer.finishReason === "length" && !answer.toolCalls.every(isWhole);
+    const toolCalls = isCut ? answer.toolCalls.filter(isWhole) : answer.toolCalls;
+    if (toolCalls.length === 0) return;
 
-    const calls = toHistoryCalls(answer.toolCalls, turn);
+    const calls = toHistoryCalls(toolCalls, turn);
     const message: ChatMessage = { role: "assistant", content: answer.text, tool_calls: calls };
     conversation.push(message);
     if (answer.thinking) run.thinking.set(message, answer.thinking);
     await runCalls(run, turn, calls);
+    if (isCut) return;
   }
 }
 
@@ -219,6 +224,10 @@ async function makeToolContext(request: ChatRequest): Promise<ToolContext> {
     availableTranslations: listAvailableTranslations(),
     contextLimit,
   };
+}
+
+function isWhole(call: ToolCall): boolean {
+  return parseArgsObject(call.arguments).ok;
 }
 
 /** Some models write the ids themselves. With the same for two calls, a double click would allow both. */

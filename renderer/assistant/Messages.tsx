@@ -51,7 +51,8 @@ const Message = memo(function Message(props: MessageProps) {
   const isReply = role === "assistant";
   const hasFooter = isReply && !streaming && content.trim() !== "";
   const isWaiting = tools.some(({ awaitingApproval }) => awaitingApproval);
-  const isSilent = isReply && !streaming && !hasFooter && tools.length === 0 && error === undefined;
+  const hasEnded = isReply && !streaming && !isCut;
+  const isSilent = hasEnded && !hasFooter && tools.length === 0 && error === undefined;
   return (
     <article
       className="ai-msg ai-stagger"

@@ -49,7 +49,6 @@ async function openRuth(text: string, isOwnChat = true) {
 }
 
 test.each([
-  ["its tool has failed", { kind: "tool-call-result", ok: false }],
   ["it was stopped", { kind: "done", stopReason: "cancelled" }],
   ["it was never run", { kind: "done", stopReason: "end" }],
 ])("what was added stays when %s, and not before", async (_why, end) => {
@@ -59,6 +58,26 @@ test.each([
   expect(await readFile()).toBe("Ruth");
   hear(end);
   expect(await readFile()).toBe("Ruth\n\ngleaned");
+});
+
+test("what a failed call has added stays until the model tries again, or has nothing more to say", async () => {
+  const { desk, hear, add, readShown, readFile } = await openRuth("Ruth");
+  const fail = (callId: string) => {
+    hear({ kind: "tool-call-start", callId });
+    hear({ kind: "tool-call-result", callId, ok: false });
+  };
+  hear({ kind: "preparing" });
+  await add("gleaned", "first");
+  fail("first");
+  expect(readShown()).toBe("Ruth\n\ngleaned");
+  await add("gleaned in", "second");
+  expect(readShown()).toBe("Ruth\n\ngleaned in");
+  fail("second");
+  desk.disk.files.set(RUTH, "Naomi"); // another tool has written
+  desk.notes.fileChanged(RUTH);
+  expect(await readFile()).toBe("Naomi");
+  hear({ kind: "done", stopReason: "end" });
+  expect(await readFile()).toBe("Naomi\n\ngleaned in");
 });
 
 test("an addition that was stopped is left to the window that has asked for it", async () => {

@@ -47,6 +47,8 @@ interface Run {
   /** Whether this window has asked. It alone keeps what remains unfinished, or the note has it twice. */
   isOwn: boolean;
   writer: StreamWriter;
+  /** The call whose addition has failed, while the model may still try it again. */
+  failedAddition: string | null;
 }
 
 /** A call whose text may be shown in a note before its tool has written it. */
@@ -92,6 +94,7 @@ export class NoteTyping {
           if (!run) break; // it began in another study, which may have a note of the same name
           call = { run, isAppend: name === "append_to_note", added: "", isRunning: false };
           this.#calls.set(callId, call);
+          if (call.isAppend) this.#endFailedAddition(run, false); // this is the next try
         }
         call.run.writer.onEvent(event);
         break;
@@ -113,6 +116,7 @@ export class NoteTyping {
           const kind = "tool-call-result";
           this.#endCall({ kind, conversationId, callId, ok: false, summary: "It was not run." });
         }
+        if (run) this.#endFailedAddition(run, run.isOwn);
         this.#runs = this.#runs.filter((other) => other !== run);
       }
     }
@@ -122,6 +126,7 @@ export class NoteTyping {
   end(): void {
     for (const callId of this.#calls.keys()) this.#inputs.notes.dropPreview(callId);
     this.#calls.clear();
+    for (const run of this.#runs) this.#endFailedAddition(run, false);
   }
 
   #endCall(event: Extract<AiChatEvent, { kind: "tool-call-result" }>): void {
@@ -132,9 +137,24 @@ export class NoteTyping {
     if (!ok) call.isRunning = false;
     call.run.writer.onEvent(event);
     this.#calls.delete(callId);
-    if (ok) void notes.takeWritten(callId);
-    else if (call.isAppend && call.run.isOwn) notes.keepPreview(callId);
-    else notes.dropPreview(callId);
+    if (ok) {
+      void notes.takeWritten(callId);
+    } else if (call.isAppend) {
+      this.#endFailedAddition(call.run, call.run.isOwn);
+      call.run.failedAddition = callId;
+      notes.expectWrite(callId, false);
+    } else {
+      notes.dropPreview(callId);
+    }
+  }
+
+  /** Makes the last addition that has failed the note's text, or takes it back. */
+  #endFailedAddition(run: Run, isKept: boolean): void {
+    const { notes } = this.#inputs;
+    if (run.failedAddition === null) return;
+    if (isKept) notes.keepPreview(run.failedAddition);
+    else notes.dropPreview(run.failedAddition);
+    run.failedAddition = null;
   }
 
   #beginRun(conversationId: string): void {
@@ -157,7 +177,8 @@ export class NoteTyping {
       },
       { studyRoot: this.#studyRoot },
     );
-    this.#runs.push({ conversationId, isOwn: isOwnChat(conversationId), writer });
+    const isOwn = isOwnChat(conversationId);
+    this.#runs.push({ conversationId, isOwn, writer, failedAddition: null });
   }
 
   /**

@@ -1,5 +1,5 @@
 import { isRecord } from "../../../shared/settings";
-import type { ToolArguments, ToolExecution } from "./registry";
+import { type ToolArguments, ToolError, type ToolExecution } from "./registry";
 
 // A model sends any type for any argument.
 
@@ -7,6 +7,19 @@ import type { ToolArguments, ToolExecution } from "./registry";
 export function getString(args: ToolArguments, name: string): string {
   const value = args[name];
   return typeof value === "string" ? value : "";
+}
+
+/**
+ * The text that a tool is to write, which may be empty. Without it the call fails: a model that has the
+ * wrong name for it would only delete.
+ */
+export function getNewText(args: ToolArguments, name: string, prefix: string): string {
+  const value = args[name];
+  if (typeof value === "string") return value;
+  throw new ToolError(
+    `Error: missing required field "${name}". Nothing was written.`,
+    `${prefix} failed: missing ${name}`,
+  );
 }
 
 /** The member if it is a number, fractions included, else NaN. */

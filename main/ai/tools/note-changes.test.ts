@@ -285,9 +285,29 @@ test.each([
   );
 });
 
+test.each([
+  ["edit_note", "new_string", { old_string: "Ruth", new_str: "Naomi" }],
+  ["find_and_replace", "replace", { find: "Ruth", replacement: "Naomi" }],
+  ["append_to_note", "body", { content: "Naomi" }],
+  ["create_note", "body", { path: "New.md", content: "Naomi" }],
+])("%s writes nothing without its %s", async (tool, name, args) => {
+  await write("N.md", "Ruth");
+  expect(await call(tool, { path: "N.md", ...args })).toMatchObject({
+    ok: false,
+    result: `Error: missing required field "${name}". Nothing was written.`,
+    summary: expect.stringMatching(`failed: missing ${name}`),
+  });
+  expect(await read("N.md")).toBe("Ruth");
+});
+
 test("ends a pattern that never ends, while all else goes on", async () => {
   await write("N.md", `${"a".repeat(40)}!`);
-  const replacing = call("find_and_replace", { path: "N.md", find: "(a+)+$", regex: true });
+  const replacing = call("find_and_replace", {
+    path: "N.md",
+    find: "(a+)+$",
+    replace: "",
+    regex: true,
+  });
   const begun = performance.now();
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(performance.now() - begun).toBeLessThan(1000);
@@ -417,6 +437,9 @@ test("touches nothing outside the study, whatever the arguments", async () => {
         find: "secret",
         anchor: "secret",
         position: "after",
+        new_string: "",
+        replace: "",
+        body: "",
       };
       expect(await call(tool, args)).toMatchObject({ ok: false });
     }

@@ -1,4 +1,4 @@
-import { getStrictBool, getString } from "./arguments";
+import { getNewText, getStrictBool, getString } from "./arguments";
 import { changeNote, findNote } from "./note-changes";
 import { truncatePreview } from "./previews";
 import {
@@ -27,7 +27,7 @@ const editNote: AiToolModule<EditCall> = {
   parse: (args) => ({
     path: getString(args, "path"),
     oldString: getString(args, "old_string"),
-    newString: getString(args, "new_string"),
+    newString: getNewText(args, "new_string", "Edit"),
   }),
   async execute(call, context, hookContext) {
     const { path, oldString, newString } = call;
@@ -153,7 +153,7 @@ const findAndReplace: AiToolModule<ReplaceCall> = {
   parse: (args) => ({
     path: getString(args, "path"),
     find: getString(args, "find"),
-    replace: getString(args, "replace"),
+    replace: getNewText(args, "replace", "Replace"),
     regex: getStrictBool(args, "regex"),
     flags: getString(args, "flags") || "gm",
     caseSensitive: args.case_sensitive !== false,

@@ -10,7 +10,7 @@ import { moveEntry } from "../../study/moves";
 import { deleteFile } from "../../study/note-files";
 import { inTurn } from "../../study/turns";
 import { isIgnoredName } from "../../study/walk";
-import { getString } from "./arguments";
+import { getNewText, getString } from "./arguments";
 import { changeNote, findNote } from "./note-changes";
 import { firstLines, readForPreview, truncatePreview } from "./previews";
 import { type AiToolModule, succeeded, ToolError } from "./registry";
@@ -84,7 +84,10 @@ const createNote: AiToolModule<{ path: string; body: string }> = {
   name: "create_note",
   kind: "fs",
   parallelGroup: "sequential",
-  parse: (args) => ({ path: getString(args, "path"), body: getString(args, "body") }),
+  parse: (args) => ({
+    path: getString(args, "path"),
+    body: getNewText(args, "body", "Create"),
+  }),
   async execute({ path, body }, context) {
     const { absolutePath } = await findNote(context, path, "Create");
     await inTurn(absolutePath, async () => {
@@ -105,7 +108,10 @@ const appendToNote: AiToolModule<{ path: string; body: string }> = {
   name: "append_to_note",
   kind: "fs",
   parallelGroup: "sequential",
-  parse: (args) => ({ path: getString(args, "path"), body: getString(args, "body") }),
+  parse: (args) => ({
+    path: getString(args, "path"),
+    body: getNewText(args, "body", "Append"),
+  }),
   async execute({ path, body }, context) {
     const note = await findNote(context, path, "Append");
     await changeNote(note, (text) => {
