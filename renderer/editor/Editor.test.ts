@@ -283,7 +283,7 @@ test("references light up once the books are there", async () => {
     "---",
     "about: John 1:1",
     "---",
-    "See John 3:16-18, Psalm 23 and John 3:16-4:2 in [[Ruth 1:1]].",
+    "See John 3:16-18, Psalm 23 and John 3:16-4:2 in [[Ruth 1:1]], [[Matthew 5–7]].",
     "`John 1:2` <https://a.b/John 1:3> <b title='John 1:4'>",
     "```",
     "John 1:5",

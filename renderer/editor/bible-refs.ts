@@ -6,6 +6,7 @@ import type { BibleRefParser } from "../../shared/bible/references";
 import { findFrontmatterRange } from "./frontmatter";
 import type { Holder } from "./holder";
 import { decorateVisible } from "./visible-decorations";
+import { listWikiLinks, type WikiLinkPlace } from "./wiki-links";
 
 /** Where a reference is no reference: in code, addresses and HTML. */
 const BIBLE_REF_EXCLUDED_NODES: ReadonlySet<string> = new Set([
@@ -73,11 +74,20 @@ export function listReferences(
   if (!parser) return [];
   return visibleRanges.flatMap(({ from, to }) => {
     const excluded = listExcludedRanges(state, from, to);
+    const links = listWikiLinks(state, from, to);
     return parser
       .scan(state.sliceDoc(from, to))
       .map(({ start, end, ref }) => ({ from: from + start, to: from + end, ref }))
-      .filter((found) => !excluded.some(({ from, to }) => found.from >= from && found.from < to));
+      .filter((found) => !excluded.some(({ from, to }) => found.from >= from && found.from < to))
+      .filter((found) => !links.some((link) => isPartOfLink(found, link, state)));
   });
+}
+
+/** Whether a link says more than the reference: `[[Matthew 5–7]]` leads to a note. */
+function isPartOfLink({ from, to }: PlacedReference, link: WikiLinkPlace, state: EditorState) {
+  if (from < link.from || to > link.to) return false;
+  const words = state.sliceDoc(link.textFrom, link.textTo).trim();
+  return ![words, link.target].includes(state.sliceDoc(from, to));
 }
 
 function listExcludedRanges(state: EditorState, from: number, to: number) {

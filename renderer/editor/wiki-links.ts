@@ -10,7 +10,7 @@ import { decorateVisible } from "./visible-decorations";
 export type OpenWikilink = (linkPath: string, options: { newTab: boolean }) => void;
 
 /** A link as it stands in the text, `[[target|name]]`. */
-interface WikiLinkPlace {
+export interface WikiLinkPlace {
   from: number;
   to: number;
   target: string;
