@@ -18,6 +18,7 @@ test.each([
   ["below a list item", "- a\n  - b‸b\n  - c", "- a\n  - bb\n\nQ‸\n\n  - c"],
   ["at the end of a list", "1. a\n2. b‸\n\n\n\nc", "1. a\n2. b\n\nQ‸\n\nc"],
   ["below code", "```\na‸ b\n```\nc", "```\na b\n```\n\nQ‸\n\nc"],
+  ["below a formula", "$$\na\n‸\nb\n$$\nc", "$$\na\n\nb\n$$\n\nQ‸\n\nc"],
   ["on an empty line", "a\n\n‸\n\n    b", "a\n\nQ‸\n\n    b"],
   ["at the end", "a‸\n\n", "a\n\nQ‸\n"],
   ["in an empty note", "‸", "Q‸\n"],

@@ -7,6 +7,7 @@ type Node = ReturnType<ReturnType<typeof syntaxTree>["resolveInner"]>;
 
 /** Markdown that stands in one piece, though it may hold blanks. */
 const WIKILINK_RE = /\[\[[^[\]]*\]\]/g;
+const FORMULA_RE = /^[^\S\n]*\$\$[^$]+\$\$/gm;
 /** What a quote may stand in the middle of: the others, such as a table, it would break. */
 const DIVISIBLE: ReadonlySet<string> = new Set([
   "Document",
@@ -46,8 +47,12 @@ export function findQuoteEnd(state: EditorState, at: number): number | null {
   return listNodes(state, to, -1).findLast(({ name }) => name === "Blockquote")?.to ?? null;
 }
 
-/** Behind the quote or list item that a place is in, else behind its word. */
+/** Behind the formula, quote or list item that a place is in, else behind its word. */
 function findPlace(state: EditorState, at: number): number {
+  const formula = Array.from(state.doc.toString().matchAll(FORMULA_RE)).find(
+    ({ index, 0: written }) => index < at && at < index + written.length,
+  );
+  if (formula) return formula.index + formula[0].length;
   const { from, text } = state.doc.lineAt(at);
   const lineStart = from + text.length - text.trimStart().length;
   const blocks = listNodes(state, lineStart, 1);
