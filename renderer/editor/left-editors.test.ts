@@ -9,6 +9,10 @@ import { gridField } from "./tables/grids";
 
 const EMBED = "![[a.png]]";
 
+const addEmbed = ({ selection }: EditorState) => ({
+  changes: { from: selection.main.to, insert: EMBED },
+});
+
 /** A note whose editor has gone, with the caret at a place. */
 function leaveNote(text: string, anchor: number): OpenNote {
   const note = new OpenNote("/study/Note.md", {
@@ -40,7 +44,7 @@ function undoInNextEditor(note: OpenNote): string {
 
 test("an embed that came without an editor can be undone in the next one", () => {
   const note = leaveNote("one two", 3);
-  writeWhereLeft(note, EMBED, "");
+  writeWhereLeft(note, addEmbed);
   expect(note.text.toString()).toBe(`one${EMBED} two`);
   expect(undoInNextEditor(note)).toBe("one two");
 });
@@ -48,7 +52,7 @@ test("an embed that came without an editor can be undone in the next one", () =>
 test("an embed can be undone beside what the assistant is typing", () => {
   const note = leaveNote("one two", 3);
   note.typePreview("call", { from: 0, to: 0, insert: "New " });
-  writeWhereLeft(note, EMBED, "");
+  writeWhereLeft(note, addEmbed);
   expect(note.text.toString()).toBe(`one${EMBED} two`);
   expect(undoInNextEditor(note)).toBe("New one two");
 });
@@ -58,6 +62,6 @@ test.each([
   ["a table", "| a |\n| --- |\n| b |", "\n\n"],
 ])("an embed gets a line of its own below %s that ends a note", (_name, text, lineBreaks) => {
   const note = leaveNote(text, text.length);
-  writeWhereLeft(note, EMBED, "");
+  writeWhereLeft(note, addEmbed);
   expect(note.text.toString()).toBe(text + lineBreaks + EMBED);
 });

@@ -44,10 +44,13 @@ export function findLeftEditor(note: EditableNote, pane: string): LeftEditor | n
 }
 
 /**
- * Writes into a note that no editor shows, where its caret was left. Selected words stay, but for
- * those that are to be replaced. The editor that comes next can undo it.
+ * Writes into a note that no editor shows, as `write` says for how its caret was left. The editor that
+ * comes next can undo it.
  */
-export function writeWhereLeft(note: EditableNote, insert: string, replaced: string): void {
+export function writeWhereLeft(
+  note: EditableNote,
+  write: (state: EditorState) => TransactionSpec,
+): void {
   const panes = leftEditors.get(note);
   const pane = Array.from(panes?.keys() ?? []).at(-1) ?? "";
   const left = findLeftEditor(note, pane);
@@ -78,14 +81,7 @@ export function writeWhereLeft(note: EditableNote, insert: string, replaced: str
   }
   editor.dispatch({ selection: editor.state.selection }); // out of a table's cell
   startLineBesideTable(editor);
-  const { from, to } = editor.state.selection.main;
-  const isReplaced = replaced !== "" && editor.state.sliceDoc(from, to) === replaced;
-  const start = isReplaced ? from : to;
-  editor.dispatch({
-    changes: { from: start, to, insert },
-    selection: { anchor: start + insert.length },
-    filter: false,
-  });
+  editor.dispatch({ ...write(editor.state), filter: false });
   connection.leave();
   if (left) panes?.set(pane, { ...left, state: editor.state, history: editor.history });
 }

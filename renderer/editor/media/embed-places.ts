@@ -1,3 +1,4 @@
+import type { EditorState, Text, TransactionSpec } from "@codemirror/state";
 import { type EditorView, ViewPlugin } from "@codemirror/view";
 import type { EmbedPlace } from "../../media/attachments";
 import type { EditableNote } from "../../notes/editor-port";
@@ -9,6 +10,7 @@ import { writeWhereLeft } from "../left-editors";
 import { findWordEnd } from "../quotes";
 import { findFocusedGrid } from "../tables/table-grid";
 import { startLineBesideTable } from "../tables/table-guard";
+import { findPlaceBelowWords } from "./below-words";
 
 /** The editors that show a note. The one that was used last stands last. */
 const shownEditors = new WeakMap<EditableNote, EditorView[]>();
@@ -28,31 +30,94 @@ export function followShownEditors(note: EditableNote) {
 }
 
 /**
- * Embeds go to the caret as it is when they come. Of the text they replace only what is selected now.
- * The note stays open until then.
+ * Embeds of files go to the caret as it is when they come. Of the text they replace only what is selected
+ * now. The note stays open until then.
  */
 export function holdEmbedPlace(note: EditableNote): EmbedPlace {
-  const findView = () => shownEditors.get(note)?.at(-1);
-  const view = findView();
+  const view = findView(note);
   const isInText = view && !findFocusedGrid(view); // from a cell, words selected in the text are not meant
   const passage = isInText ? holdSelection(view) : null;
+  return holdPlace(note, {
+    insert(markup, view) {
+      if (passage?.replace(markup)) return;
+      if (view) writeAtCaret(view, markup);
+      else writeWhereLeft(note, (state) => embedAtCaret(state, markup, passage?.text));
+    },
+    release: () => passage?.release(),
+  });
+}
+
+/**
+ * That of a recording goes to the caret, too, but replaces nothing: whoever speaks may have selected words
+ * to copy them. Among words, or in a table, it goes below them.
+ */
+export function holdRecordingPlace(note: EditableNote): EmbedPlace {
+  return holdPlace(note, {
+    insert(markup, view) {
+      if (view) {
+        const caret = findFocusedGrid(view)?.caret ?? view.state.selection.main.to;
+        const spec = embedBelowWords(note, view.state.doc, caret, markup);
+        if (spec) view.dispatch(spec);
+        else writeAtCaret(view, markup);
+      } else {
+        writeWhereLeft(note, (state) => {
+          const { to } = state.selection.main;
+          return embedBelowWords(note, state.doc, to, markup) ?? embedAtCaret(state, markup);
+        });
+      }
+    },
+  });
+}
+
+interface PlaceActions {
+  /** There is no view when no editor shows the note. */
+  insert(markup: string, view: EditorView | undefined): void;
+  release?(): void;
+}
+
+function holdPlace(note: EditableNote, { insert, release }: PlaceActions): EmbedPlace {
   const letGo = note.hold();
   return {
     get notePath() {
       return note.path;
     },
-    insertEmbedMarkup(relPath) {
-      const markup = `![[${relPath}]]`;
-      const view = findView();
-      if (passage?.replace(markup)) return;
-      if (view) writeAtCaret(view, markup);
-      else writeWhereLeft(note, markup, passage?.text ?? "");
-    },
+    insertEmbedMarkup: (relPath) => insert(`![[${relPath}]]`, findView(note)),
     release() {
-      passage?.release();
+      release?.();
       letGo();
     },
   };
+}
+
+function findView(note: EditableNote): EditorView | undefined {
+  return shownEditors.get(note)?.at(-1);
+}
+
+/** Selected words stay, but for those that are to be replaced. */
+function embedAtCaret(state: EditorState, insert: string, replaced?: string): TransactionSpec {
+  const { from, to } = state.selection.main;
+  const start = replaced && state.sliceDoc(from, to) === replaced ? from : to;
+  return { changes: { from: start, to, insert }, selection: { anchor: start + insert.length } };
+}
+
+/** `null` when there are no words around the caret, which the embed would cut in two. */
+function embedBelowWords(
+  note: EditableNote,
+  doc: Text,
+  caret: number,
+  markup: string,
+): TransactionSpec | null {
+  const from = findPlaceBelowWords(doc, caret);
+  if (from === null) return null;
+  return { changes: { from: findPreviewEnd(note, from), insert: `\n\n${markup}` } };
+}
+
+/** The same place, unless it lies in what the assistant is about to write, where nothing can be added. */
+function findPreviewEnd({ previewRanges }: EditableNote, at: number): number {
+  const end = previewRanges.find(
+    (to, i) => i % 2 === 1 && (previewRanges[i - 1] ?? to) < at && at < to,
+  );
+  return end ?? at;
 }
 
 function writeAtCaret(view: EditorView, insert: string): void {

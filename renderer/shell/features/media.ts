@@ -1,5 +1,5 @@
 import type { Api } from "../../../shared/bridge-contract";
-import { holdEmbedPlace } from "../../editor/media/embed-places";
+import { holdRecordingPlace } from "../../editor/media/embed-places";
 import type { NoteMedia } from "../../editor/media/note-media";
 import { createAttachments } from "../../media/attachments";
 import { classifyEmbed, resolveAttachmentUrl } from "../../media/embeds";
@@ -37,7 +37,7 @@ export function createMedia({ backEnd, workspace, study, notes, ...deps }: Media
     backEnd,
     getStudyPath,
     currentSettings,
-    holdEmbedPlace,
+    holdEmbedPlace: holdRecordingPlace,
     isOpen: (note) => notes.find(note.path) === note,
   };
   const recorders = {
