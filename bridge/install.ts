@@ -30,7 +30,7 @@ const connection = new Connection({
       ? "Please try again."
       : "If you have started it again, open the address that it prints in this tab.",
   onReturn: () => dispatchEvent(new Event("quillmarsh:reconnected")),
-  sayLastWords,
+  sayLastWords: () => sayLastWords(true),
   postLastWords(frames) {
     const address = withSecret("/last-words/", sessionStorage.getItem(KEY_ITEM) ?? "");
     return postLastWords(address, pageId, frames, mayStayUntil);
@@ -64,15 +64,16 @@ addEventListener("beforeunload", () => {
     mayStayUntil = performance.now() + OWN_WINDOW_LEAVING_TIMEOUT_MS;
   }
   connection.setLeaving(true);
-  sayLastWords();
+  sayLastWords(false);
   mayStayUntil = 0;
   setTimeout(() => connection.setLeaving(false)); // the person may choose to stay
 });
 addEventListener("pagehide", () => connection.setLeaving(true));
 addEventListener("pageshow", () => connection.setLeaving(false));
 
-function sayLastWords(): void {
-  dispatchEvent(new Event("quillmarsh:leaving"));
+/** `isGoing` tells whether the page goes for sure, as nobody can choose to stay any more. */
+function sayLastWords(isGoing: boolean): void {
+  dispatchEvent(new CustomEvent("quillmarsh:leaving", { detail: isGoing }));
 }
 
 /**

@@ -1,11 +1,14 @@
 /**
  * Runs a callback when the page is about to go, to send what isn't stored yet. Only what it sends
- * before it returns is sure to arrive, and it may run twice. Returns the way to end it.
+ * before it returns is sure to arrive, and it may run twice: `isGoing` is false as long as the person may
+ * still choose to stay. Returns the way to end it.
  */
-export function onLastWords(callback: () => void): () => void {
+export function onLastWords(callback: (isGoing: boolean) => void): () => void {
   // Closed through the browser's own interface, a page hears nothing: then the bridge tells it.
   const events = ["pagehide", "quillmarsh:leaving"];
-  const run = () => callback();
+  const run = (event: Event) => {
+    callback(event.type === "pagehide" || (event as CustomEvent<boolean>).detail);
+  };
   for (const event of events) window.addEventListener(event, run);
   return () => {
     for (const event of events) window.removeEventListener(event, run);
