@@ -1,3 +1,5 @@
+import { readModelName } from "../../shared/ai/reply-limits";
+
 const K = 1000;
 
 /** The first that fits a model's id tells how many tokens it can read. */
@@ -39,8 +41,8 @@ const CONTEXT_WINDOWS: [pattern: RegExp, tokens: number][] = [
 ];
 const USUAL_WINDOW = 32 * K;
 
-/** How many tokens a remote model can read. Routing services put the vendor before its name. */
+/** How many tokens a remote model can read. */
 export function inferRemoteContextWindow(modelId: string): number {
-  const name = modelId.slice(modelId.lastIndexOf("/") + 1).toLowerCase();
+  const name = readModelName(modelId);
   return CONTEXT_WINDOWS.find(([pattern]) => pattern.test(name))?.[1] ?? USUAL_WINDOW;
 }

@@ -1,5 +1,6 @@
 import type { ChatMessage, HistoryToolCall } from "../../../shared/ai/chat";
 import { AI_HOSTS } from "../../../shared/ai/hosts";
+import { isNewGenOpenAiModel } from "../../../shared/ai/reply-limits";
 import { type AiToolDefinition, offeredTools } from "../tools/catalogue";
 import type { ThoughtfulBlock, ToolCall, TurnContext, TurnInput, TurnResult } from "../turn";
 import { fieldsOf, listOf, parseFields, textOf } from "./fields";
@@ -125,16 +126,6 @@ function reduceMessage(message: ChatMessage, thinking?: readonly ThoughtfulBlock
     return { role, content, tool_call_id: message.tool_call_id };
   }
   return { role, content } as ChatMessage;
-}
-
-/**
- * Newer models think before they answer: they take no temperature, and another name for the limit.
- * A router puts a prefix before the model's own name.
- */
-function isNewGenOpenAiModel(model: string): boolean {
-  const name = model.slice(model.lastIndexOf("/") + 1).toLowerCase();
-  const generation = /^gpt-(\d+)/.exec(name)?.[1];
-  return /^o\d/.test(name) || Number(generation) >= 5;
 }
 
 /**

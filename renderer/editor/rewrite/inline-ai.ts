@@ -1,4 +1,5 @@
 import type { AiChatEvent, ChatRequest } from "../../../shared/ai/chat";
+import { countReplyTokens, MAX_REPLY_TOKENS } from "../../../shared/ai/reply-limits";
 import type { Api } from "../../../shared/bridge-contract";
 import { errorText } from "../../ui/error-text";
 
@@ -23,11 +24,6 @@ export type StopReason = Extract<AiChatEvent, { kind: "done" }>["stopReason"];
 export interface InlineAiHandle {
   cancel(): void;
 }
-
-/** Enough for a few pages. */
-const MIN_REPLY_TOKENS = 4096;
-/** Some providers refuse to be asked for more. */
-const MAX_REPLY_TOKENS = 16_384;
 
 const SYSTEM_PROMPT = [
   "You are a writing assistant that rewrites the user's text on demand.",
@@ -98,7 +94,7 @@ function buildRequest(conversationId: string, request: InlineAiRequest): ChatReq
     ],
     enableTools: false,
     temperature: 0.2,
-    maxTokens: countReplyTokens(selection),
+    maxTokens: countRewriteTokens(selection, model),
   };
 }
 
@@ -119,9 +115,9 @@ export function newConversationId(): string {
 }
 
 /** A token is about four letters of English, and two bytes at the least in other scripts. */
-function countReplyTokens(selection: string): number {
+function countRewriteTokens(selection: string, model: string | undefined): number {
   const generous = Math.ceil(new TextEncoder().encode(selection).length / 2);
-  return Math.min(Math.max(MIN_REPLY_TOKENS, generous), MAX_REPLY_TOKENS);
+  return Math.min(Math.max(countReplyTokens(model), generous), MAX_REPLY_TOKENS);
 }
 
 /**
