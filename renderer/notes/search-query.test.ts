@@ -28,7 +28,16 @@ test.each([
       ["rock’n", ["rock’n"], []],
     ],
   ],
-  ["a quote that never closes", "don't, stop", [["don't, stop", ["don't", "stop"], []]]],
+  ["a quote that never closes", "'lo, stop", [["'lo, stop", ["lo", "stop"], []]]],
+  [
+    "apostrophes, which open and close no quote",
+    "father's, disciples' feet, 'brother's keeper, born'",
+    [
+      ["father's", ["father's"], []],
+      ["disciples' feet", ["disciples", "feet"], []],
+      ["'brother's keeper, born'", ["brother's", "keeper", "born"], ["brother's keeper, born"]],
+    ],
+  ],
   ["words with one apostrophe", "Rock’n’roll", [["Rock’n’roll", ["rock’n", "roll"], []]]],
   ["letters of any script", "İstanbul Ἰησοῦς", [["İstanbul Ἰησοῦς", ["istanbul", "ἰησοῦς"], []]]],
   ["words with points and vowel signs", "חֶסֶד यीशु", [["חֶסֶד यीशु", ["חֶסֶד", "यीशु"], []]]],

@@ -45,14 +45,19 @@ export function lowerCaseInPlace(text: string): string {
   return text.replaceAll("İ", "i").toLowerCase();
 }
 
-// Phones and books write “…” or „…“. A single ’ is an apostrophe.
+// Phones and books write “…” or „…“. Within a word and behind it, as in "father's", ' is an apostrophe.
+const PHRASE_RE = /"(.*?)"|(?<![\p{L}\p{M}\p{N}])'(.*?)'(?![\p{L}\p{N}])|[“„](.*?)[”“]/gu;
+
 function extractPhrases(query: string): string[] {
-  return Array.from(query.matchAll(/"(.*?)"|'(.*?)'|[“„](.*?)[”“]/g), ([, ...phrases]) =>
+  return Array.from(query.matchAll(PHRASE_RE), ([, ...phrases]) =>
     lowerCaseInPlace(phrases.join("").trim()),
   ).filter((phrase) => phrase !== "");
 }
 
-/** The keyboard's apostrophe opens a quote too. One that is never closed keeps all commas after it. */
+// A quote that is never closed keeps all commas after it.
+const CHUNK_RE =
+  /(?:"[^"]*"?|[“„][^”“]*[”“]?|(?<=[\p{L}\p{M}\p{N}])'|'(?:[^']|'(?=[\p{L}\p{N}]))*'?|[^,"'“„])+/gu;
+
 function splitOnCommasOutsideQuotes(query: string): string[] {
-  return query.match(/(?:"[^"]*"?|'[^']*'?|[“„][^”“]*[”“]?|[^,"'“„])+/g) ?? [];
+  return query.match(CHUNK_RE) ?? [];
 }

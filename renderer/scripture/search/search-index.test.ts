@@ -22,6 +22,8 @@ test.each([
   ["a phrase that binds its own group alone", '"wept jesus", shibboleth', 1, "Judges 12:6"],
   ["a phrase in the quotes of books", "“my father’s house”", 20, "Genesis 46:31"],
   ["a phrase with the keyboard's apostrophe", `"my father's house"`, 20, "Genesis 46:31"],
+  ["two words with an apostrophe", "father's house, brother's keeper", 76, "Genesis 4:9"],
+  ["a phrase in the keyboard's single quotes", "'born again'", 3, "John 3:7"],
   ["a book by its name", "obadiah edom", 2, "Obadiah 1:1"],
   ["a name that is written with a hyphen", "Bathsheba", 10, "1 Kings 2:18"],
   ["a name within a longer one", "levite bethlehem sojourn", 1, "Judges 17:9"],
