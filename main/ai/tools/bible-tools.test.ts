@@ -116,6 +116,13 @@ test.each(["father's house", "potter’s", "Lord's anointed", "Bathsheba", "Beth
   },
 );
 
+test.each(["'love enemies'", '"love enemies"', "“love enemies”"])(
+  "finds for %s what it finds without quotes",
+  async (query) => {
+    expect((await search(query)).result).toBe((await search("love enemies")).result);
+  },
+);
+
 test("finds the verses with all words, the best first", async () => {
   // Words count inside longer ones, and as a phrase 5 more.
   expect(await search(" love ENEMIES ")).toEqual({

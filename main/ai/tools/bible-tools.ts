@@ -221,7 +221,7 @@ function namedTranslation(named: unknown, context: ToolContext): { translation?:
 
 /** The verses that hold all words of a query, the best first. Words count inside longer ones, too. */
 async function findVerses(query: string, books: string[] | null, translation: string) {
-  const phrase = query.toLowerCase().replaceAll("’", "'");
+  const phrase = readWords(query) || query.toLowerCase();
   const words = phrase.split(/[^a-z0-9']+/).filter((word) => word !== "");
   const terms = words.length > 0 ? words : [phrase];
 
@@ -235,7 +235,7 @@ async function findVerses(query: string, books: string[] | null, translation: st
         pauseAt = performance.now() + SLICE_MS;
       }
       if (text === "") continue;
-      const words = text.toLowerCase().replaceAll("’", "'");
+      const words = readWords(text);
       const joined = words.replaceAll("-", ""); // "Bathsheba" stands there as "Bath-sheba"
       const counts = terms.map(
         (term) => Math.max(words.split(term).length, joined.split(term).length) - 1,
@@ -247,4 +247,13 @@ async function findVerses(query: string, books: string[] | null, translation: st
     }
   }
   return hits.sort((a, b) => b.score - a.score); // of equal ones the first in the Bible stays first
+}
+
+/** A text in lower case without its quotes, which models put around phrases. "don't" stays one word. */
+function readWords(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/["“”„]|(?<![\p{L}\p{N}])'|'(?![\p{L}\p{N}])/gu, "")
+    .trim();
 }
