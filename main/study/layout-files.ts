@@ -10,7 +10,7 @@ import type { FileOrder, PersistedWorkspace } from "../../shared/study";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { SerialQueues } from "../frame/serial-queues";
 import { WORKSPACE_DIR } from "../recovery/study-root";
-import { followMovedStudy } from "./moved-study";
+import { followMovedStudy, followRenamedNotes } from "./moved-study";
 import { isMissing } from "./names";
 
 const WORKSPACE_FILE = "workspace.json";
@@ -29,7 +29,7 @@ export async function readWorkspace(studyRoot: string): Promise<PersistedWorkspa
 
 export async function writeWorkspace(studyRoot: string, workspace: unknown): Promise<void> {
   if (!isPersistedWorkspace(workspace)) throw new Error("invalid workspace payload");
-  await writeStateFile(studyRoot, WORKSPACE_FILE, workspace);
+  await writeStateFile(studyRoot, WORKSPACE_FILE, () => followRenamedNotes(workspace));
 }
 
 /** The manual order of the study's folders; `null` when it has none yet. */
@@ -41,7 +41,7 @@ export async function readFileOrder(studyRoot: string): Promise<FileOrder | null
 
 export async function writeFileOrder(studyRoot: string, order: unknown): Promise<void> {
   if (!isFileOrder(order)) throw new Error("invalid file-order payload");
-  await writeStateFile(studyRoot, FILE_ORDER_FILE, order);
+  await writeStateFile(studyRoot, FILE_ORDER_FILE, () => order);
 }
 
 /** Resolves when no layout or order is waiting to be written. */
@@ -62,11 +62,11 @@ function readStateFile(studyRoot: string, name: string): Promise<{ value: unknow
   });
 }
 
-function writeStateFile(studyRoot: string, name: string, data: unknown): Promise<void> {
+function writeStateFile(studyRoot: string, name: string, makeData: () => unknown): Promise<void> {
   const file = join(studyRoot, WORKSPACE_DIR, name);
   return queues.run(file, async () => {
     // A study that was moved away must not come back as an empty folder.
     await access(studyRoot);
-    await atomicWriteJson(file, data);
+    await atomicWriteJson(file, await makeData());
   });
 }

@@ -1,8 +1,11 @@
 import { access } from "node:fs/promises";
 import { join } from "node:path";
-import { dirname, isWithin, relativePath } from "../../shared/paths";
+import { dirname, isMarkdownName, isWithin, relativePath } from "../../shared/paths";
 import type { PersistedWorkspace } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
+import { followMoves } from "./moves";
+import { exists } from "./names";
+import { inTurn } from "./turns";
 
 /** Of any system, as a study may come from another one. */
 const ABSOLUTE_PATH_RE = /^(?:[A-Za-z]:)?[\\/]/;
@@ -35,6 +38,25 @@ export async function followMovedStudy(
   });
 }
 
+/**
+ * The layout with its notes under the names that they have by now: a window that closes doesn't hear any more
+ * that one was renamed.
+ */
+export async function followRenamedNotes<Layout extends object>(layout: Layout): Promise<Layout> {
+  const notes = new Set<string>();
+  mapPaths(layout, (path) => {
+    if (isMarkdownName(path)) notes.add(path);
+    return path;
+  });
+  const newPaths = new Map<string, string>();
+  await fanOut([...notes], (path) =>
+    inTurn(path, async () => {
+      if (!(await exists(path))) newPaths.set(path, followMoves(path));
+    }),
+  );
+  return mapPaths(layout, (path) => newPaths.get(path) ?? path);
+}
+
 /** The highest folder from which the way to the path leads to something in the study, too. */
 async function findFormerRoot(path: string, studyRoot: string): Promise<string | null> {
   let formerRoot: string | null = null;
@@ -52,10 +74,10 @@ async function findFormerRoot(path: string, studyRoot: string): Promise<string |
 }
 
 /** Replaces every path in a layout, wherever it stands: in tabs, pins and the history. */
-function mapPaths(
-  layout: PersistedWorkspace,
+function mapPaths<Layout extends object>(
+  layout: Layout,
   pathAfter: (path: string) => string,
-): PersistedWorkspace {
+): Layout {
   return JSON.parse(JSON.stringify(layout), (_key, value) => {
     if (typeof value !== "string") return value;
     if (ABSOLUTE_PATH_RE.test(value)) return pathAfter(value);

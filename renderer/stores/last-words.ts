@@ -15,10 +15,10 @@ export function onLastWords(callback: (isGoing: boolean) => void): () => void {
   };
 }
 
-/** Takes what is half typed in a field, such as a tag, as if the person had left it. */
+/** Takes what is half typed in a field, such as a tag or a note's title, as if the person had left it. */
 export function leaveField(): void {
   const field = document.activeElement;
-  if (!(field instanceof HTMLInputElement)) return;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
   field.blur();
   field.focus(); // the person may choose to stay
 }

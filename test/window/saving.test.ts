@@ -96,13 +96,16 @@ test("one can type another name while the last one is still on its way", async (
   await expect.poll(() => readdir(study), PATIENTLY).toEqual([".quillmarsh", "Naomi.md"]);
 });
 
-test("a window that closes right after a key has said its last words", async () => {
-  const { page, left, readNote, closeWindow } = await openRuth(
-    `${"a long note ".repeat(20_000)}\n`,
-  );
+test("a window that closes right after a key has said its last words, a title among them", async () => {
+  const { page, study, left, closeWindow } = await openRuth(`${"a long note ".repeat(20_000)}\n`);
   await typeAtEnd(page, left, "the end");
+  await page.getByRole("textbox", { name: "Note title" }).first().fill("Naomi");
   expect(await closeWindow()).toBe(0);
-  expect((await readNote())?.endsWith("\nthe end")).toBe(true);
+  expect((await readFile(join(study, "Naomi.md"), "utf8")).endsWith("\nthe end")).toBe(true);
+  expect(await readdir(study)).not.toContain("Ruth.md");
+  const layout = JSON.parse(await readFile(join(study, ".quillmarsh/workspace.json"), "utf8"));
+  expect(JSON.stringify(layout)).toContain("Naomi.md");
+  expect(JSON.stringify(layout)).not.toContain("Ruth.md");
 });
 
 test("last words whose study has moved are offered in the study that is opened next", async () => {

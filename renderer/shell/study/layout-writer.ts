@@ -22,11 +22,11 @@ export class LayoutWriter {
     this.#schedule(); // the first write also marks the folder as a study
   }
 
-  /** Writes a change that still waits. */
-  async flush(): Promise<void> {
+  /** Writes a change that still waits, or whatever there is. */
+  async flush({ isForced = false } = {}): Promise<void> {
     clearTimeout(this.#timer);
     const layout = toPersisted(this.#workspace.getState());
-    if (isSameLayout(layout, this.#written)) return;
+    if (!isForced && isSameLayout(layout, this.#written)) return;
     this.#written = layout;
     try {
       await this.#backEnd.writeWorkspace(this.#studyPath, layout);

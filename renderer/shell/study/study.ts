@@ -36,7 +36,7 @@ interface StudyDeps {
   backEnd: Api["study"];
   library: Pick<Api["library"], "migrateFolders">;
   workspace: Workspace;
-  notes: Pick<OpenFiles, "finish" | "loadFileContent" | "treeChanged">;
+  notes: Pick<OpenFiles, "finish" | "loadFileContent" | "treeChanged" | "isRenaming">;
   recents: Recents;
   /** Resolves false when a recording can't be saved. */
   finishRecordings?: () => Promise<boolean>;
@@ -181,7 +181,8 @@ export class Study extends Store<StudyState> {
 
   /** Writes the arrangement at once, without waiting, as the window is about to go. */
   sayLastWords = (): void => {
-    void this.#layout?.flush().catch(() => {}); // nobody is left to tell
+    const isForced = this.#deps.notes.isRenaming(); // the back end knows how that ends
+    void this.#layout?.flush({ isForced }).catch(() => {}); // nobody is left to tell
   };
 
   /** Resolves `null`, and leaves the study open, when a recording or a note can't be written. */
