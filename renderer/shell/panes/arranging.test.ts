@@ -53,7 +53,12 @@ async function mountWorkspace(root: PaneNode) {
         }).join(" "),
       ),
     );
-  const expectStrips = (...strips: string[]) => expect.poll(readStrips, PATIENTLY).toEqual(strips);
+  const expectStrips = async (...strips: string[]) => {
+    await expect.poll(readStrips, PATIENTLY).toEqual(strips);
+    const isGliding = () =>
+      document.getAnimations().some((animation) => animation instanceof CSSTransition);
+    await expect.poll(() => page.evaluate(isGliding), PATIENTLY).toBe(false);
+  };
   const tab = (name: string, stripIndex = 0) =>
     strip(stripIndex).getByRole("tab", { name, exact: true });
   return { page, asked, strip, tab, expectStrips };
