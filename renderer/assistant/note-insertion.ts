@@ -57,24 +57,25 @@ export function createNoteInsertionService(deps: InsertionDeps) {
 
   function insertAtCursor(text: string): Promise<InsertionResult> {
     return insert(text, (editor) => {
+      if (editor.isBeforeHeading()) return writeBlock(editor, text); // not into the title
       editor.insertAtCursor(text);
       return "editor-cursor";
     });
   }
 
   function replaceSelection(text: string): Promise<InsertionResult> {
+    if (!getEditor()?.getActiveSelection()) return insertAtCursor(text);
     return insert(text, (editor) => {
-      const mode = editor.getActiveSelection() ? "editor-selection" : "editor-cursor";
       editor.replaceSelection(text);
-      return mode;
+      return "editor-selection";
     });
   }
 
-  function insertBlock(text: string): Promise<InsertionResult> {
-    return insert(text, (editor) => {
-      editor.insertBlock(text);
-      return "editor-block";
-    });
+  const insertBlock = (text: string) => insert(text, (editor) => writeBlock(editor, text));
+
+  function writeBlock(editor: EditorHandle, text: string): EditorMode {
+    editor.insertBlock(text);
+    return "editor-block";
   }
 
   return {

@@ -180,6 +180,21 @@ test("one writes beside hidden marks, and never among them", async () => {
   }
 });
 
+test("what comes to a note that was only opened leaves its title whole", async () => {
+  const mounted = await openEditor({ text: "" });
+  const { page } = mounted;
+  await showAnew(mounted, "# Ruth\n\none");
+  expect(await page.evaluate(() => window.editor?.isBeforeHeading())).toBe(true);
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([], "a.png", { type: "image/png" }));
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector(".cm-content")?.dispatchEvent(paste);
+  });
+  await expect.poll(() => readText(page)).toBe("# Ruth\n\n![[a.png]]\n\none");
+  expect(await page.evaluate(() => window.editor?.isBeforeHeading())).toBe(false);
+});
+
 test("a line of a thousand links is shown plain, and no other line", async () => {
   const line = "[[a]]".repeat(1001);
   const { page } = await openEditor({ text: `[[Ruth]]\n${line}` });

@@ -3,6 +3,7 @@ import type { EditorState, TransactionSpec } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { startLineBelowFrontmatter } from "./frontmatter";
 import { type HeldPassage, holdSelection } from "./held-passages";
+import { isBeforeHeading } from "./hidden-text";
 import type { Holder } from "./holder";
 import type { MediaHandle } from "./media/note-media";
 import { insertQuote } from "./quotes";
@@ -36,6 +37,8 @@ interface TextHandle {
   /** With a place in the text, the keys go on there. */
   focus(caret?: number): void;
   insertAtCursor(text: string): void;
+  /** Whether the caret stands right before a heading's words, as in a note that was only opened. */
+  isBeforeHeading(): boolean;
   /** Without a selection the placeholder comes between the marks, selected. */
   wrapSelection(before: string, after?: string, placeholder?: string): void;
   /** Adds the prefix to the selected lines, or takes it away when all of them have it. */
@@ -135,6 +138,12 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
       holder.current?.focus();
     },
     insertAtCursor,
+    isBeforeHeading() {
+      const { state } = holder.current ?? {};
+      return (
+        state?.selection.main.empty === true && isBeforeHeading(state, state.selection.main.head)
+      );
+    },
     wrapSelection: (...marks) => write((state) => wrapSelection(state, ...marks)),
     togglePrefix: (prefix) => write((state) => togglePrefix(state, prefix)),
     cyclePrefix(prefixes) {

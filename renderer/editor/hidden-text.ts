@@ -62,6 +62,12 @@ export function findSide(state: EditorState, place: number): "before" | "among" 
   return hasWords(seen.slice(0, place - from)) ? "among" : "before";
 }
 
+/** Whether a place is right before the words of a heading, as the caret is in a note that begins with one. */
+export function isBeforeHeading(state: EditorState, place: number): boolean {
+  const { heading } = readLineStart(state.doc.lineAt(place).text);
+  return heading !== "" && findSide(state, place) === "before";
+}
+
 export const hidden = Decoration.replace({});
 
 /** Hides all of it. The language of a code block shows on the caret's line alone. */

@@ -6,6 +6,7 @@ import { OpenNote } from "../notes/open-note";
 import { undoInNote } from "../notes/undo-history";
 import { findLeftEditor, leaveEditor, writeWhereLeft } from "./left-editors";
 import { gridField } from "./tables/grids";
+import { embedAtCaret } from "./text-operations";
 
 const EMBED = "![[a.png]]";
 
@@ -47,6 +48,12 @@ test("an embed that came without an editor can be undone in the next one", () =>
   writeWhereLeft(note, addEmbed);
   expect(note.text.toString()).toBe(`one${EMBED} two`);
   expect(undoInNextEditor(note)).toBe("one two");
+});
+
+test("an embed leaves the title whole of a note that was only opened", () => {
+  const note = leaveNote("# Ruth\n\none", 2);
+  writeWhereLeft(note, (state) => embedAtCaret(state, EMBED));
+  expect(note.text.toString()).toBe(`# Ruth\n\n${EMBED}\n\none`);
 });
 
 test("an embed can be undone beside what the assistant is typing", () => {

@@ -11,7 +11,7 @@ import {
 } from "@codemirror/state";
 import type { Command } from "@codemirror/view";
 import { positionPastFrontmatter } from "./frontmatter";
-import { findSide } from "./hidden-text";
+import { isBeforeHeading } from "./hidden-text";
 import { readLineStart } from "./line-start";
 import { listAround, posInsideCode } from "./markdown";
 
@@ -162,8 +162,8 @@ export function leaveEmptyLine(target: Target): boolean {
 export function startLineAboveHeading({ state, dispatch }: Target): boolean {
   const line = findCaretLine(state);
   if (!line || posInsideCode(state, line.to)) return false;
-  const { quote, heading } = readLineStart(line.text);
-  if (heading === "" || findSide(state, state.selection.main.head) !== "before") return false;
+  if (!isBeforeHeading(state, state.selection.main.head)) return false;
+  const { quote } = readLineStart(line.text);
   const changes = { from: line.from, insert: `${quote.trimEnd()}\n` };
   dispatch(state.update({ changes, scrollIntoView: true, userEvent: "input" }));
   return true;

@@ -61,6 +61,9 @@ test.each<[string, Operation, string, string]>([
   ["adds a block on an empty line", (s) => insertBlock(s, "x"), "one\n‸", "one\nx‸\n"],
   ["makes no heading of the words above", divider, "one\n‸", "one\n\n---\n‸\n"],
   ["leaves a callout whole", divider, "> [!tip] a\n> ‸b\n> c", "> [!tip] a\n> b\n> c\n\n---\n‸\n"],
+  ["leaves a title whole", divider, "# ‸Ruth\n\na", "# Ruth\n\n---\n‸\n\na"],
+  ["leaves an item whole", (s) => insertBlock(s, "x"), "a\n- ‸**b**", "a\nx‸\n\n- **b**"],
+  ["leaves bold words whole", (s) => insertBlock(s, "x"), "**a‸**", "**a**\n\nx‸\n"],
   [
     "takes the place of a callout's empty line",
     divider,

@@ -1,6 +1,7 @@
 import type { EditorState, Line, TransactionSpec } from "@codemirror/state";
 import { withPlainLineEnds } from "../../shared/line-ends";
 import { listDifferences } from "../notes/differences";
+import { findSide, isBeforeHeading } from "./hidden-text";
 import { readLineStart } from "./line-start";
 import { findQuoteEnd } from "./quotes";
 
@@ -116,7 +117,7 @@ const JOINS_WORDS_RE = /^(?:\||>|---)/;
 
 /**
  * Puts a text on lines of its own, with the caret at an offset in it: as a rule behind it. From within a
- * quote or callout it comes behind that, as it would tear it in two.
+ * quote, callout or heading it comes behind that, as it would tear it in two.
  */
 export function insertBlock(
   state: EditorState,
@@ -124,7 +125,7 @@ export function insertBlock(
   caretOffset?: number,
 ): TransactionSpec & { selection: { anchor: number } } {
   const { doc } = state;
-  const { from, to } = findBlockPlace(state);
+  const { from, to, isBehindWhole } = findBlockPlace(state);
   const first = doc.lineAt(from);
   const isBehindText = first.length > 0 && from > first.from;
   const isBelowText = first.number > 1 && doc.line(first.number - 1).text.trim() !== "";
@@ -132,7 +133,8 @@ export function insertBlock(
   const block = withPlainLineEnds(text);
   const needsGap = isBelowText && JOINS_WORDS_RE.test(block);
   const before = isBehindText ? "\n\n" : needsGap ? "\n" : "";
-  const after = isBeforeText ? "\n\n" : "\n";
+  const [breaksBelow = ""] = (isBehindWhole && /^\n*/.exec(doc.sliceString(to, to + 2))) || [];
+  const after = (isBeforeText ? "\n\n" : "\n").slice(breaksBelow.length);
   const offset = clamp(caretOffset ?? block.length, 0, block.length);
   return {
     // In two steps, so that the caret's old place counts as above the block.
@@ -144,13 +146,32 @@ export function insertBlock(
   };
 }
 
-/** The selection, or the end of the quote that the caret is in. An empty last line of that gives way. */
-function findBlockPlace(state: EditorState): { from: number; to: number } {
-  const { main } = state.selection;
-  const end = main.empty ? findQuoteEnd(state, main.head) : null;
-  if (end === null) return main;
-  const { from, to, text } = state.doc.lineAt(end);
-  return { from: /^[\s>]*$/.test(text) ? from : to, to };
+/** Selected words stay, but for those that are to be replaced. A title stays whole. */
+export function embedAtCaret(
+  state: EditorState,
+  insert: string,
+  replaced?: string,
+): TransactionSpec {
+  const { from, to, empty } = state.selection.main;
+  if (empty && isBeforeHeading(state, to)) return insertBlock(state, insert);
+  const start = replaced && state.sliceDoc(from, to) === replaced ? from : to;
+  return { changes: { from: start, to, insert }, selection: { anchor: start + insert.length } };
+}
+
+/**
+ * The selection, or the end of the quote or heading that the caret is in. An empty last line of a quote gives
+ * way. Elsewhere a line is cut in two only where the person sees words on both sides.
+ */
+function findBlockPlace(state: EditorState): { from: number; to: number; isBehindWhole: boolean } {
+  const { from: start, to: end, head, empty } = state.selection.main;
+  if (!empty) return { from: start, to: end, isBehindWhole: false };
+  const quoteEnd = findQuoteEnd(state, head);
+  const { from, to, text } = state.doc.lineAt(quoteEnd ?? head);
+  if (quoteEnd !== null)
+    return { from: /^[\s>]*$/.test(text) ? from : to, to, isBehindWhole: true };
+  if (readLineStart(text).heading !== "") return { from: to, to, isBehindWhole: true };
+  const place = { before: from, among: head, behind: to }[findSide(state, head)];
+  return { from: place, to: place, isBehindWhole: false };
 }
 
 const FOOTNOTE_TEXT = "footnote text";
