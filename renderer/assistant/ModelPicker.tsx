@@ -52,6 +52,7 @@ export function ModelPicker({ model, streaming, pick, ...popover }: ModelPickerP
 
 function nameMissingModel({ provider, isRemote, problem }: ChosenModel): string {
   if (isRemote) return describeProvider(provider).kind;
+  if (problem === null) return "On your machine"; // which one, the back end is about to tell
   return problem === "no engine" ? "Engine unavailable" : "No model installed";
 }
 

@@ -97,6 +97,16 @@ test("sends the conversation, and shows the answer as it comes", async () => {
   ]);
 });
 
+test("leaves a question out of what follows that was too long for the model", async () => {
+  const { asked, ask, tell } = openChat();
+  for (const question of ["x".repeat(100_001), "Short"]) {
+    await ask(question);
+    tell({ kind: "error", message: "exceeds the available context size", retryable: true });
+  }
+  await ask("And now?");
+  expect(asked[2]?.messages.slice(1).map(({ content }) => content)).toEqual(["Short", "And now?"]);
+});
+
 test("follows its tools, and begins a paragraph after them", async () => {
   const { ask, tell, reply } = openChat();
   await ask("Delete it");

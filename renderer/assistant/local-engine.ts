@@ -1,4 +1,5 @@
 import type { Api } from "../../shared/bridge-contract";
+import type { LlamaModelsState } from "../../shared/llama";
 import { Store } from "../stores/store";
 import type { LocalEngine } from "./models";
 
@@ -6,6 +7,8 @@ type LlamaRequests = Pick<
   Api["llama"],
   "getEngineStatus" | "getModelsState" | "setActiveModel" | "onModelEvent"
 >;
+
+const NO_MODELS: LlamaModelsState = { active: null, models: [], customModels: [] };
 
 /** What the window knows of the offline AI. */
 export class LocalEngineStore extends Store<LocalEngine> {
@@ -22,7 +25,7 @@ export class LocalEngineStore extends Store<LocalEngine> {
     const asked = [this.#backEnd.getEngineStatus(), this.#backEnd.getModelsState()] as const;
     Promise.all(asked).then(
       ([{ available }, models]) => this.setState({ isAvailable: available, models }),
-      () => {}, // it stays unknown
+      () => this.setState({ ...this.getState(), models: this.getState().models ?? NO_MODELS }),
     );
     return this.#backEnd.onModelEvent(() => void this.#loadModels());
   };

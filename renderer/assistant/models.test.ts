@@ -65,9 +65,11 @@ test("knows what answers, and why nobody does", () => {
     contextLimit: 20_000,
     problem: null,
   });
+  const none = { ...LOCAL, active: null, models: [] };
+  expect(readChosenModel(local, { isAvailable: true, models: none }).problem).toBe("no model");
   const problemOf = (settings: AppSettings, isAvailable: boolean | null) =>
     readChosenModel(settings, { isAvailable, models: null }).problem;
-  expect(problemOf(local, null)).toBe("no model");
+  expect(problemOf(local, null)).toBeNull(); // who has a model can begin to write
   expect(problemOf(local, false)).toBe("no engine");
   expect(problemOf(settingsWith({ defaultProvider: "openai", providers: {} }), false)).toBe(
     "no key",

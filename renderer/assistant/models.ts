@@ -45,7 +45,8 @@ export function readChosenModel(settings: AppSettings, engine: LocalEngine): Cho
     };
   }
   const active = findLocalModel(engine.models?.active, engine.models);
-  const hasModel = engine.models?.models.some(({ kind }) => kind === "present");
+  // What the back end hasn't told yet is no problem.
+  const hasModel = engine.models?.models.some(({ kind }) => kind === "present") ?? true;
   const problem = engine.isAvailable === false ? "no engine" : hasModel ? null : "no model";
   return {
     provider,

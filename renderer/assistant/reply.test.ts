@@ -94,9 +94,7 @@ test.each(["[", "*", "`", "[a](", "> ", "# "])("takes no time over thousands of 
   const begin = performance.now();
   for (const block of parseMarkdown(text)) {
     if (!("text" in block)) continue;
-    for (const segment of splitChatBibleRefs(block.text, BOOKS)) {
-      splitInlineMarkdown(segment.text);
-    }
+    for (const piece of splitInlineMarkdown(block.text)) splitChatBibleRefs(piece.text, BOOKS);
   }
   expect(performance.now() - begin).toBeLessThan(500);
 });
