@@ -333,6 +333,7 @@ export const navigation: NavigationDeps = {
   fileOrder,
   opening,
   chapters,
+  openBesideAssistant: assistant.openBeside,
   chooseTranslation: (id) =>
     changeSettings((settings) =>
       settings.defaultBibleTranslation === id

@@ -38,6 +38,7 @@ function openWindow() {
       handleOpenVerse: async ({ book, chapter, verse }) =>
         void steps.push(`opens ${book} ${chapter}:${verse}`),
     },
+    openBesideAssistant: (open) => open(),
     chooseTranslation: (id) => void steps.push(`reads ${id}`),
   });
   return {

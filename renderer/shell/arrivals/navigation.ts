@@ -14,6 +14,8 @@ export interface NavigationDeps {
   fileOrder: Pick<FileOrderKeeper, "handleRename">;
   opening: Pick<Opening, "handleOpenFile">;
   chapters: Pick<ReturnType<typeof createChapters>, "handleOpenChapter" | "handleOpenVerse">;
+  /** Opens a tab that the assistant has asked for, without hiding its answer. */
+  openBesideAssistant(open: () => Promise<void>): Promise<void>;
   /** Makes a translation the one that the person reads. */
   chooseTranslation(id: string): void;
 }
@@ -38,8 +40,11 @@ export function followNavigation(deps: NavigationDeps): () => void {
     }
     const { kind, book, chapter, translation } = target;
     if (translation) deps.chooseTranslation(translation);
-    if (kind === "chapter") await chapters.handleOpenChapter(book, chapter);
-    else await chapters.handleOpenVerse({ book, chapter, verse: target.verse });
+    await deps.openBesideAssistant(() =>
+      kind === "chapter"
+        ? chapters.handleOpenChapter(book, chapter)
+        : chapters.handleOpenVerse({ book, chapter, verse: target.verse }),
+    );
   }
 
   const endings = [

@@ -85,19 +85,44 @@ export function createAssistant(deps: AssistantDeps) {
 
   function handleShowAi(): void {
     workspace.dispatch({ type: "SET_RIGHT_SIDEBAR", open: true });
-    rightSidebarMode.setState("ai");
-    // Beside the Bible something else shows, and the panel that comes later may not take the focus.
-    const isShown = chooseRightSidebar(workspace.focusedPath(), "ai") === "ai";
-    if (isShown) holdLetters();
-    wantsFocus.setState(isShown);
+    rightSidebarMode.setState("ai here");
+    holdLetters();
+    wantsFocus.setState(true);
+  }
+
+  /** Whether a tab is being opened at the assistant's wish. */
+  let isOpening = false;
+  /** Gives a chapter that gets the focus its own sidebar, unless the assistant has opened it. */
+  function followFocus(): () => void {
+    let path = workspace.focusedPath();
+    return workspace.subscribe(() => {
+      if (workspace.focusedPath() === path) return;
+      path = workspace.focusedPath();
+      if (rightSidebarMode.getState() === "note") return;
+      rightSidebarMode.setState(isOpening ? "ai here" : "ai");
+    });
   }
 
   return {
-    /** Makes the chats hear of their answers. Returns the way to end it. */
-    follow: (): (() => void) =>
-      backEnd.ai.onEvent((event) => {
-        for (const chat of Object.values(chatStateStore)) chat.hear(event);
-      }),
+    /** Makes the chats hear of their answers, and the panel go with the focus. Returns the way to end it. */
+    follow(): () => void {
+      const endings = [
+        followFocus(),
+        backEnd.ai.onEvent((event) => {
+          for (const chat of Object.values(chatStateStore)) chat.hear(event);
+        }),
+      ];
+      return () => {
+        for (const end of endings) end();
+      };
+    },
+    /** Opens a tab at the assistant's wish, which stays beside it. */
+    async openBeside(open: () => Promise<void>): Promise<void> {
+      isOpening = true;
+      await open().finally(() => {
+        isOpening = false;
+      });
+    },
     /** Whether the answers of a conversation are for one of the chats. */
     isOwnChat: (conversationId: string): boolean =>
       Object.values(chatStateStore).some(
@@ -105,8 +130,9 @@ export function createAssistant(deps: AssistantDeps) {
       ),
     handleShowAi,
     handleToggleAi(): void {
-      const isShown = workspace.getState().rightSidebarOpen && rightSidebarMode.getState() === "ai";
-      if (isShown) rightSidebarMode.setState("note");
+      const shown = chooseRightSidebar(workspace.focusedPath(), rightSidebarMode.getState());
+      if (workspace.getState().rightSidebarOpen && shown === "ai")
+        rightSidebarMode.setState("note");
       else handleShowAi();
     },
     sidebar: (

@@ -44,7 +44,7 @@ export function createTour({ workspace, opening, hasNotes }: TourDeps) {
       if (id === "notes-library" || id === "create-note" || id === "create-topic") {
         opening.handleSelectPanel("topics");
       } else if (id === "ai-assistant") {
-        showBeside("ai");
+        showBeside("ai here");
       } else if (id === "graph-view") {
         rightSidebarMode.setState("note");
         void opening.handleOpenGraph();

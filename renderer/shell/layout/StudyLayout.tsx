@@ -139,7 +139,7 @@ export function StudyLayout({
               {rightSidebar !== "bible" && <div className={styles.belowHeader} />}
               {isGraphPath(activeFilePath) && rightSidebars.graph && rightSidebars.ai && (
                 <GraphSidebarModeToggle
-                  mode={mode}
+                  mode={rightSidebar === "ai" ? "ai" : "note"}
                   onChange={(mode) => rightSidebarMode.setState(mode)}
                 />
               )}
@@ -156,7 +156,7 @@ export function StudyLayout({
             <MacDock
               activePanel={leftSidebarPanel}
               sidebarOpen={leftSidebarOpen}
-              aiActive={workspace.rightSidebarOpen && mode === "ai"}
+              aiActive={workspace.rightSidebarOpen && rightSidebar === "ai"}
               actions={actions}
             />
           </nav>

@@ -23,4 +23,5 @@ test.each([
 ])("beside %s stands the sidebar for the %s, or with the assistant %s", (path, note, ai) => {
   expect(chooseRightSidebar(path, "note")).toBe(note);
   expect(chooseRightSidebar(path, "ai")).toBe(ai);
+  expect(chooseRightSidebar(path, "ai here")).toBe("ai");
 });

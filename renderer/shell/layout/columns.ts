@@ -21,6 +21,7 @@ export function chooseRightSidebar(
   activeFilePath: TabPath | null,
   mode: RightSidebarMode,
 ): RightSidebar {
+  if (mode === "ai here") return "ai";
   if (parseBibleChapterPath(activeFilePath)) return "bible";
   if (mode === "ai") return "ai";
   return isGraphPath(activeFilePath) ? "graph" : "note";
