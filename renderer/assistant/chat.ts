@@ -195,8 +195,9 @@ export class Chat extends Store<ChatSnapshot> {
     const run: Run = { note, release: note?.hold(), isSent: false, isStopped: false };
     this.#run = run;
 
-    if (this.#isFull(earlier, contextLimit))
+    if (this.#isFull(earlier, contextLimit)) {
       await this.#summarize(earlier, { provider, model, contextLimit });
+    }
     await saveTyped().catch(() => {}); // the note itself says why it can't be saved
     if (this.#run !== run) return;
     run.isSent = true;

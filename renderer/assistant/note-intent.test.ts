@@ -20,6 +20,7 @@ test.each([
   "Save the three best verses in this note",
   "Please add a list of the judges to my note",
   "Now append a closing prayer to the note",
+  "I'd like you to write a prayer into my note",
   "Find a verse on hope, then paste the text into this note",
 ])("hears in “%s” a wish to have it in the note", (text) => {
   expect(hasNoteIntent(text)).toBe(true);

@@ -4,8 +4,8 @@ import { findTool } from "./tools";
 
 /** How a command begins, in the midst of a sentence too: "Look up Ruth, and could you please …". */
 const START =
-  /(?:^|[,;:–—]|\b(?:and|then|but|so|also|now|just|please|kindly|(?:can|could|would|will) you)\b)\W*/;
-/** Words between a command and its place. With "what I wrote" or "the verses you found" another place begins. */
+  /(?:^|[,;:–—]|\b(?:and|then|but|so|also|now|just|please|kindly|(?:can|could|would|will) you|you to)\b)\W*/;
+/** What stands between a command and its place: not "what I wrote", as that was written elsewhere. */
 const BETWEEN = /\b(?:(?!\b(?:i|we|you)\b).){0,300}\b/;
 
 const INTENT_PATTERNS = [

@@ -60,7 +60,7 @@ test.each([
   expect(await readFile()).toBe("Ruth\n\ngleaned");
 });
 
-test("what a failed call has added stays until the model tries again, or has nothing more to say", async () => {
+test("what a failed call has added stays until the model tries again, or is done", async () => {
   const { desk, hear, add, readShown, readFile } = await openRuth("Ruth");
   const fail = (callId: string) => {
     hear({ kind: "tool-call-start", callId });

@@ -104,7 +104,7 @@ export function createAssistant(deps: AssistantDeps) {
   }
 
   return {
-    /** Makes the chats hear of their answers, and the panel go with the focus. Returns the way to end it. */
+    /** Makes the chats hear of their answers, and the panel of the focus. Returns the way to end it. */
     follow(): () => void {
       const endings = [
         followFocus(),
@@ -130,9 +130,9 @@ export function createAssistant(deps: AssistantDeps) {
       ),
     handleShowAi,
     handleToggleAi(): void {
+      const { rightSidebarOpen } = workspace.getState();
       const shown = chooseRightSidebar(workspace.focusedPath(), rightSidebarMode.getState());
-      if (workspace.getState().rightSidebarOpen && shown === "ai")
-        rightSidebarMode.setState("note");
+      if (rightSidebarOpen && shown === "ai") rightSidebarMode.setState("note");
       else handleShowAi();
     },
     sidebar: (
