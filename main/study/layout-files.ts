@@ -1,4 +1,4 @@
-import { access, readFile } from "node:fs/promises";
+import { access } from "node:fs/promises";
 import { join } from "node:path";
 import {
   emptyWorkspace,
@@ -10,8 +10,8 @@ import type { FileOrder, PersistedWorkspace } from "../../shared/study";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { SerialQueues } from "../frame/serial-queues";
 import { WORKSPACE_DIR } from "../recovery/study-root";
+import { readHiddenFile } from "./hidden-folder";
 import { followMovedStudy, followRenamedNotes } from "./moved-study";
-import { isMissing } from "./names";
 
 const WORKSPACE_FILE = "workspace.json";
 const FILE_ORDER_FILE = "file-order.json";
@@ -53,12 +53,8 @@ export function layoutsSettled(): Promise<void> {
 function readStateFile(studyRoot: string, name: string): Promise<{ value: unknown } | null> {
   const file = join(studyRoot, WORKSPACE_DIR, name);
   return queues.run(file, async () => {
-    try {
-      return { value: JSON.parse(await readFile(file, "utf-8")) };
-    } catch (error) {
-      if (isMissing(error)) return null;
-      throw error;
-    }
+    const text = await readHiddenFile(file);
+    return text === null ? null : { value: JSON.parse(text) };
   });
 }
 

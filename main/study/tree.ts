@@ -1,12 +1,14 @@
 import { basename, isCanvasName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
+import { removeLinkedFolder } from "./hidden-folder";
 import { collectFiles, readCreatedAt, readDirTree } from "./walk";
 
 const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
 
-/** The whole study as the window shows it: folders and notes. */
+/** The whole study as the window shows it: folders and notes. Each opening begins with this. */
 export async function listFiles(rootPath: string): Promise<StudyTreeNode> {
+  await removeLinkedFolder(rootPath);
   const [children, createdAt] = await Promise.all([readDirTree(rootPath), readCreatedAt(rootPath)]);
   return { kind: "dir", name: basename(rootPath), path: rootPath, createdAt, children };
 }

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { access, readFile } from "node:fs/promises";
+import { access } from "node:fs/promises";
 import { join } from "node:path";
 import type { SyncStudyConfig } from "../../shared/sync";
 import { atomicWriteFile, atomicWriteJson } from "../frame/atomic-write";
 import { WORKSPACE_DIR } from "../recovery/study-root";
-import { isMissing } from "../study/names";
+import { readHiddenFile } from "../study/hidden-folder";
 import { isNotePath } from "./note-paths";
 import type { SyncState } from "./sync-state";
 
@@ -120,12 +120,7 @@ export function openStateFile(
 }
 
 async function readJsonFile(path: string): Promise<unknown> {
-  try {
-    return JSON.parse(await readFile(path, "utf8"));
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
+  return JSON.parse((await readHiddenFile(path)) ?? "null");
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {
