@@ -8,7 +8,8 @@ import { atomicWriteFile } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
-import { forgetCut, recordCut } from "./unfinished-cuts";
+import { inTurn } from "./turns";
+import { forgetCut, isLongWrite, recordCut } from "./unfinished-cuts";
 
 /** Reads 5,000 notes in 0.2 s; the function of `node:fs/promises` takes 0.6. */
 const readBytes = promisify(readFile);
@@ -55,16 +56,21 @@ export async function reviseText(
     if (text === null) return oldText;
     const content = Buffer.from(withMarkOf(oldContent, text));
     // Where no record can be written, the text is saved all the same, and needs the room that it took.
-    await recordCut(path, content, before).catch(() => forgetCut(path).catch(() => {}));
+    await recordWrite(path, file, content, before).catch(() => forgetCut(path).catch(() => {}));
     isOutdated = await hasChanged(file, stateRead);
     if (isOutdated) await forgetCut(path).catch(() => {});
     else {
       try {
-        await replaceContent(path, file, content);
+        await replaceContent(file, content);
       } catch (error) {
-        await replaceContent(path, file, before).catch(() => {}); // a full disk still has room for this
+        // A full disk still has room for this.
+        await replaceContent(file, before)
+          .then(() => forgetCut(path))
+          .catch(() => {});
         throw error;
       }
+      if (isLongWrite(content, before)) handToDisk(path);
+      else await forgetCut(path).catch(() => {});
       isOutdated = await isReplaced(path, file);
     }
   } finally {
@@ -123,23 +129,38 @@ const handovers = new SerialQueue();
 export function handToDisk(path: string): void {
   if (awaited.has(path)) return;
   awaited.add(path);
+  const opening = open(path, "r+"); // at once, as it may be moved
   const hand = async () => {
     awaited.delete(path);
-    const file = await open(path, "r+");
+    const file = await opening;
     await file.datasync().finally(() => file.close());
+    // In a turn, as the record may be that of another write by now. One that has ended is handed over, too.
+    await inTurn(path, () => (awaited.has(path) ? undefined : forgetCut(path)));
   };
+  opening.catch(() => {});
   handovers.run(hand).catch(() => {}); // it is in the file all the same
 }
 
+/** Tells the next start what a crash within the write may leave behind. */
+async function recordWrite(
+  path: string,
+  file: FileHandle,
+  content: Buffer,
+  before: Buffer,
+): Promise<void> {
+  // After a power cut nothing may be found that is older than the record's two texts.
+  if (isLongWrite(content, before)) await file.datasync();
+  await recordCut(path, content, before);
+}
+
 /** The file is never empty in between, as it would be if it were cut before it is written. */
-async function replaceContent(path: string, file: FileHandle, content: Buffer): Promise<void> {
+async function replaceContent(file: FileHandle, content: Buffer): Promise<void> {
   let written = 0;
   while (written < content.length) {
     const { bytesWritten } = await file.write(content, written, content.length - written, written);
     written += bytesWritten;
   }
   await file.truncate(content.length);
-  await forgetCut(path).catch(() => {});
 }
 
 /** Follows each write of a note's text, in its turn: the watcher's word of it is no news. */

@@ -27,24 +27,30 @@ async function startWith(found: string): Promise<string> {
   return readFile(path, "utf8");
 }
 
+/** A long text of as many parts as there are letters. The disk takes each part whole or not at all. */
+const fill = (letters: string) => letters.replace(/./gs, (letter) => letter.repeat(50 * 1024));
+
 test.each([
-  ["torn", "NEW רות old OLD", "NEW רות text"],
-  ["not cut", "NEW רות textOLD", "NEW רות text"],
-  ["not begun", "old רות old OLD", "NEW רות text"],
-  ["written to since", "NEW רות old old", "NEW רות old old"],
-])("a text whose write was %s", async (_name, found, text) => {
-  await recordCut(path, Buffer.from("NEW רות text"), Buffer.from("old רות old OLD"));
-  expect(await startWith(found)).toBe(text);
+  ["torn", "NNoo", "NNN", "oooo", "NNN"],
+  ["torn in many places", "oNoN", "NNNN", "ooo", "NNNN"],
+  ["taken by the disk in parts, as it grew", "No\0N", "NNNN", "oo", "NNNN"],
+  ["not cut", "NNNo", "NNN", "oooo", "NNN"],
+  ["not begun", "oooo", "NNN", "oooo", "NNN"],
+  ["written to since", "NNNx", "NNN", "oooo", "NNNx"],
+  ["written to since, at its end", "NNNNx", "NNNN", "oo", "NNNNx"],
+])("a text whose write was %s", async (_name, found, text, before, result) => {
+  await recordCut(path, Buffer.from(fill(text)), Buffer.from(fill(before)));
+  expect(await startWith(fill(found))).toBe(fill(result));
 });
 
 test("a text whose disk was away", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-  await recordCut(path, Buffer.from("new"), Buffer.from("new old"));
+  await recordCut(path, Buffer.from("Ruth — רות"), Buffer.from("Ruth — רות and Naomi"));
   finishCuts();
   await turnsSettled();
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
-  expect(await startWith("new old")).toBe("new");
+  expect(await startWith("Ruth — רות and Naomi")).toBe("Ruth — רות");
 });
 
 const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
@@ -52,7 +58,7 @@ const hashOf = (text: string) => createHash("sha256").update(text).digest("hex")
 test.each([
   ["a short text", { length: 3, hash: hashOf("NEW old") }, "", "NEW old", "NEW"],
   ["a short text, written to since", { length: 3, hash: hashOf("NEW old") }, "", "old", "old"],
-  ["a long text", { length: 3, oldLength: 7 }, "\nNEWold old", "NEd old", "NEW"],
+  ["a long text", { length: 3, oldLength: 7 }, "\nNEWold old", "NEW old", "NEW"],
   ["a long text, and was killed there", { length: 3, oldLength: 7 }, "\nNE", "old", "old"],
 ])(
   "understands what an earlier version has recorded of %s",

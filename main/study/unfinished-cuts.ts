@@ -7,9 +7,9 @@ import { makeFolder } from "../frame/make-folder";
 import { inTurn } from "./turns";
 
 /**
- * A text is written in place, and then cut if it is shorter than the old one. When the program is killed
- * meanwhile, the file says the new text up to some place, and the old one from there on. This record tells
- * the next start. It is one line, and both texts stand behind it.
+ * A text is written in place, and then cut if it is shorter than the old one. A crash meanwhile leaves a
+ * file that says the new text in some places and the old one in others. This record tells the next start.
+ * It is one line, and both texts stand behind it.
  */
 interface UnfinishedCut {
   path: string;
@@ -26,13 +26,21 @@ type FoundRecord = UnfinishedCut & { texts: Buffer };
 
 /** From this length on, in bytes, the system may end a killed program in the midst of a write. */
 const LONG_TEXT = 100 * 1024;
+/** What a disk writes whole or not at all, in bytes. */
+const SECTOR = 512;
+
+/** Whether the disk takes so long for a write that a power cut may well come in between. */
+export function isLongWrite(text: Buffer, before: Buffer): boolean {
+  return Math.max(text.length, before.length) >= LONG_TEXT;
+}
 
 /** Belongs into the turn of the write, before it begins. */
 export async function recordCut(path: string, text: Buffer, before: Buffer): Promise<void> {
-  if (text.length < LONG_TEXT && text.length >= before.length) return; // written whole or not at all
+  const isLong = isLongWrite(text, before);
+  if (!isLong && text.length >= before.length) return; // written whole or not at all
   const cut: UnfinishedCut = { path: resolve(path), length: text.length, hash: hashOf(text) };
   await makeFolder(recordsFolder());
-  await writeFile(recordOf(path), [`${JSON.stringify(cut)}\n`, text, before]);
+  await writeFile(recordOf(path), [`${JSON.stringify(cut)}\n`, text, before], { flush: isLong });
 }
 
 /** Follows every write: a record that was left behind must not outlive the text that it tells of. */
@@ -63,16 +71,39 @@ async function finishCut(
   if (hash === hashOf(content)) return truncate(path, length);
   const [text, before] = [texts.subarray(0, length), texts.subarray(length)];
   if (text.length < length || (hash ?? hashOf(text)) !== hashOf(text)) return; // killed before the write
-  let place = 0;
-  while (place < content.length && content[place] === text[place]) place++;
-  if (!content.subarray(place).equals(before.subarray(place))) return;
+  if (!isTorn(content, text, before)) return;
   const file = await open(path, "r+");
   try {
     await file.writeFile(text);
     await file.truncate(length);
+    await file.datasync();
   } finally {
     await file.close();
   }
+}
+
+/**
+ * Whether a crash may have left this of a write: each part says the new text up to some place, and from there
+ * on the old one, or zeros that the disk has in place of what it hasn't taken yet.
+ */
+function isTorn(content: Buffer, text: Buffer, before: Buffer): boolean {
+  const length = Math.max(text.length, before.length);
+  if (content.length > length || content.length < Math.min(text.length, before.length)) {
+    return false;
+  }
+  const written = Buffer.concat([text, before.subarray(text.length)]);
+  const unwritten = Buffer.concat([before], length); // with zeros at its end
+  const zeros = Buffer.alloc(SECTOR);
+  for (let from = 0; from < content.length; from += SECTOR) {
+    const to = Math.min(from + SECTOR, content.length);
+    let place = from;
+    while (place < to && content[place] === written[place]) place++;
+    const rest = content.subarray(place, to);
+    const isLeft =
+      rest.equals(unwritten.subarray(place, to)) || rest.equals(zeros.subarray(0, rest.length));
+    if (!isLeft) return false;
+  }
+  return true;
 }
 
 function readRecords(): FoundRecord[] {
