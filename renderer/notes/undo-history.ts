@@ -172,5 +172,7 @@ const browserUndo = EditorView.domEventHandlers({
 
 /** A field only takes a value when it is new, so an editor's history has to be gone before. */
 function goOnFrom(earlier: EditorState | null): Extension {
-  return earlier ? [historyField.init(() => earlier.field(historyField)), HISTORY] : HISTORY;
+  if (!earlier) return HISTORY;
+  const changes = earlier.field(historyField); // now, or each editor would hold the one before it in memory
+  return [historyField.init(() => changes), HISTORY];
 }
