@@ -1,10 +1,16 @@
 import { mkdir, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { StudyTreeNode } from "../../shared/study";
+import { oddDisk } from "../../test/harness/odd-disk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { listCanvases, listFiles } from "./tree";
 import { collectFiles, walkMarkdownFiles } from "./walk";
+
+vi.mock("node:fs/promises", async (load) => {
+  const { actLikeOddDisk } = await import("../../test/harness/odd-disk");
+  return actLikeOddDisk(await load());
+});
 
 let study: string;
 
@@ -72,6 +78,16 @@ test("leaves out what vanishes during the listing, but fails without the study i
   await expect(listFiles(study)).rejects.toThrow("ENOENT");
   expect(await walkMarkdownFiles(study)).toEqual([]);
   await rename(`${study} elsewhere`, study);
+});
+
+test("leaves out a folder that nobody may read, as the root of a disk has one", async () => {
+  await addFiles("lost+found/a.md", "Sermons/Ruth.md");
+  oddDisk.lockedFolder = join(study, "lost+found");
+  const tree = await listFiles(study);
+  expect(tree.children?.map(outline)).toEqual([{ Sermons: ["Ruth.md"] }]);
+  oddDisk.lockedFolder = study;
+  await expect(listFiles(study)).rejects.toThrow("EACCES");
+  oddDisk.lockedFolder = "";
 });
 
 test("walks with the names that the caller wants", async () => {

@@ -66,7 +66,7 @@ async function findCreatedAt(path: string, look: Look): Promise<number | null> {
   }
 }
 
-/** The notes and folders in a folder, and all below them. Fails when any of it can't be read. */
+/** The notes and folders in a folder, and all below them. Fails when the folder itself can't be read. */
 export async function readDirTree(folder: string): Promise<StudyTreeNode[]> {
   const nodes = await readNodes(folder);
   const look = makeQuickLook();
@@ -99,13 +99,10 @@ function readNode(
   return entry.isDirectory() ? readFolder(node) : null;
 }
 
+/** `null` for one that nobody may read, as the root of a disk has one. */
 async function readFolder(node: Omit<StudyTreeNode, "kind">): Promise<StudyTreeNode | null> {
-  try {
-    return { kind: "dir", ...node, children: await readNodes(node.path) };
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
+  const children = await readNodes(node.path).catch(() => null);
+  return children && { kind: "dir", ...node, children };
 }
 
 function flatten(nodes: StudyTreeNode[]): StudyTreeNode[] {

@@ -13,9 +13,12 @@ import { basename, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SyncEvent } from "../../shared/sync";
+import { oddDisk } from "../../test/harness/odd-disk";
 import { type StandInService, startSyncServer } from "../../test/harness/sync-server";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
+import { listForFileImpl } from "../recovery/browsing";
+import { pruneAll, takeSnapshot } from "../recovery/snapshots";
 import { askAccount, getCachedCreds, setCachedCreds, signIn, socketAddressOf } from "./account";
 import { isConflictCopy } from "./conflict-names";
 import { subscribeEvent } from "./engine-events";
@@ -25,6 +28,10 @@ import { getOrCreateConfig, writeConfig } from "./study-files";
 import { syncStatesSettled } from "./synced-folders";
 import { GrowingWaits } from "./waits";
 
+vi.mock("node:fs/promises", async (load) => {
+  const { actLikeOddDisk } = await import("../../test/harness/odd-disk");
+  return actLikeOddDisk(await load());
+});
 vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
 
 let folder: string;
@@ -359,6 +366,27 @@ test("another study that takes a folder's place neither deletes notes nor gives 
   const others = service.studies.get(id)?.notes;
   await expect.poll(() => others?.list().size).toBe(2);
   expect(Object.keys(await readNotes(laptop))).toEqual(["Naomi.md", "Ruth.md"]);
+});
+
+test("notes in a folder that can't be read any more are deleted nowhere, and stay for recovery", async () => {
+  const notes = { "Ruth.md": "gleaning", "Sermons/Boaz.md": "old" };
+  await mkdir(join(laptop, "Sermons"));
+  for (const [path, text] of Object.entries(notes)) await writeFile(join(laptop, path), text);
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere(notes);
+  await takeSnapshot(laptop, "Sermons/Boaz.md", "old");
+
+  oddDisk.lockedFolder = join(laptop, "Sermons");
+  await rm(join(laptop, "Ruth.md")); // so that it looks for others that have gone
+  await expect.poll(notesThere).toEqual({ "Sermons/Boaz.md": "old" });
+  await expect.poll(() => getEngineStatus(laptop).errorMessage).toMatch("EACCES");
+  await pruneAll();
+  expect(await listForFileImpl(laptop, "Sermons/Boaz.md")).toMatchObject([{ preview: "old" }]);
+  await writeFile(join(desktop, "Sermons/Boaz.md"), "new");
+  await expect.poll(notesThere).toEqual({ "Sermons/Boaz.md": "new" });
+  oddDisk.lockedFolder = "";
+  await expectEverywhere({ "Sermons/Boaz.md": "new" });
 });
 
 test("a study whose folder has gone is deleted nowhere", async () => {
