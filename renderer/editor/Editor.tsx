@@ -25,6 +25,7 @@ import { bibleRefsRecomputeEffect } from "./bible-refs";
 import { createTextHandle, type EditorHandle } from "./editor-handle";
 import { editorExtensions } from "./extensions";
 import { positionPastFrontmatter } from "./frontmatter";
+import { findSelectedLines } from "./hidden-text";
 import type { Holder } from "./holder";
 import { findLeftEditor, leaveEditor } from "./left-editors";
 import { createMediaHandle, NO_MEDIA, type NoteMedia, noteMedia } from "./media/note-media";
@@ -184,8 +185,8 @@ export function Editor(props: EditorProps) {
 
   function openRewrite(initialPreset?: InlineAiPreset, place = toolbarAnchor) {
     const view = viewRef.current;
-    const { from = 0, to = 0 } = view?.state.selection.main ?? {};
-    if (!view || from === to || !place) return;
+    if (!view || view.state.selection.main.empty || !place) return;
+    const { from, to } = findSelectedLines(view.state);
     setRewriteAnchor({ ...place, from, to, initialPreset });
     // Blanks and line breaks at its ends aren't rewritten: left selected, they would go with the next key.
     const words = view.state.sliceDoc(from, to);

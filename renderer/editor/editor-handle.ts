@@ -53,8 +53,11 @@ interface TextHandle {
   insertQuote(text: string): void;
   /** `null` when nothing is selected. */
   getActiveSelection(): ActiveSelection | null;
-  /** Holds on to the selected words, whatever is typed meanwhile; `null` when nothing is selected. */
-  holdSelection(): HeldPassage | null;
+  /**
+   * Holds on to the selected words, whatever is typed meanwhile; `null` when nothing is selected. As lines,
+   * several of them keep the marks that they begin with.
+   */
+  holdSelection(asLines?: boolean): HeldPassage | null;
   getCursorContext(): CursorContext | null;
   replaceSelection(text: string): void;
   /** Embeds a file of the study at the caret. */
@@ -165,7 +168,7 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
       const { from, to, selectedText } = readCursorContext(holder.current.state);
       return from === to ? null : { text: selectedText, from, to };
     },
-    holdSelection: () => holder.current && holdSelection(holder.current),
+    holdSelection: (asLines) => holder.current && holdSelection(holder.current, asLines),
     getCursorContext: () => holder.current && readCursorContext(holder.current.state),
     replaceSelection: insertAtCursor,
     insertExistingAttachment: (relPath) => insertAtCursor(`![[${relPath}]]`),

@@ -68,6 +68,20 @@ export function isBeforeHeading(state: EditorState, place: number): boolean {
   return heading !== "" && findSide(state, place) === "before";
 }
 
+/**
+ * The lines that a selection of several means: with the marks of the first one if it begins before the words
+ * there, and without those of a line before whose words it ends.
+ */
+export function findSelectedLines(state: EditorState): { from: number; to: number } {
+  const { from, to } = state.selection.main;
+  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)];
+  if (first.number === last.number) return { from, to };
+  return {
+    from: findSide(state, from) === "before" ? first.from : from,
+    to: findSide(state, to) === "before" ? last.from - 1 : to,
+  };
+}
+
 export const hidden = Decoration.replace({});
 
 /** Hides all of it. The language of a code block shows on the caret's line alone. */

@@ -96,7 +96,7 @@ test.runIf(hasKeyring)(
   "the file holds the old words until the new ones are complete",
   async () => {
     let steps = REPLY;
-    const { program } = await startChat("openai-compat", () => steps, { pauseMs: 40 });
+    const { program, questions } = await startChat("openai-compat", () => steps, { pauseMs: 40 });
     const { page, folders } = program;
     await page.evaluate(async () => {
       const settings = await window.api.settings.read();
@@ -143,6 +143,17 @@ test.runIf(hasKeyring)(
     await isDone(page);
     await page.keyboard.press("Enter");
     await expect.poll(readNote).toBe(note(NEW));
+
+    // The first of several items has its mark with it.
+    await writeFile(file, "- Barley\n- Wheat\n");
+    await expect.poll(() => left.textContent()).toBe("- Barley- Wheat");
+    for (const key of ["Control+Home", "Home", "Shift+ArrowDown", "Shift+End"]) {
+      await page.keyboard.press(key);
+    }
+    await page.getByRole("button", { name: "Make it Better" }).click();
+    await isDone(page);
+    expect(questions.at(-1)?.body.messages.at(-1).content).toContain("- Barley\n- Wheat");
+    await expect.poll(readNote).toBe(`${NEW}\n`);
   },
   240_000,
 );

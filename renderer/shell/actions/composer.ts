@@ -45,7 +45,7 @@ export function createComposer(getDeps: () => NoteComposerDeps) {
 async function moveSelectionToNewNote(deps: NoteComposerDeps): Promise<void> {
   const { editor, activePath, studyRoot, notify } = deps;
   if (!editor || !activePath || !studyRoot) throw new Error("Open a note to extract from.");
-  const passage = editor.holdSelection();
+  const passage = editor.holdSelection(true);
   if (!passage) throw new Error("Select some text first.");
   try {
     const typedName = await deps.promptName("Name the new note…");
