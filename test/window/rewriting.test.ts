@@ -120,7 +120,7 @@ test.runIf(hasKeyring)(
         await expect.poll(() => editor.textContent(), { message: name }).toContain(OLD);
       }
       steps = ending.steps ?? REPLY;
-      await left.getByText(OLD).click({ clickCount: 3 }); // with its line break
+      await left.getByText(OLD).click({ clickCount: 3 });
       await page.getByRole("button", { name: "Make it Better" }).click();
       await expect.poll(() => right.textContent(), { message: name }).toContain("When the");
       expect(await readNote(), name).toBe(note(OLD));
