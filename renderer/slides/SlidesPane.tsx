@@ -19,7 +19,7 @@ import { composeDeck, type SlideDeck } from "./deck";
 import { SlideContent } from "./SlideContent";
 import styles from "./SlidesPane.module.css";
 import { saveSlides } from "./save-slides";
-import { findSlide, parseSlides, type Slide } from "./slides";
+import { findSlide, makeShow, type ShownSlide } from "./show";
 
 interface NoteSlidesProps {
   filePath: string;
@@ -39,17 +39,16 @@ type SlidesPaneProps = (NoteSlidesProps | DeckSlidesProps) & { ref?: Ref<PageHan
 export function SlidesPane({ ref, ...props }: SlidesPaneProps) {
   const paneRef = useRef<HTMLElement>(null);
   const showRef = useRef<SlideShowHandle>(null);
-  const text = "deck" in props ? null : props.content;
   useImperativeHandle(ref, () => {
     const focus = () => paneRef.current?.focus();
     return {
       focus,
       scrollToLine(line) {
-        if (text !== null) showRef.current?.goTo(findSlide(text, line));
+        showRef.current?.goToLine(line);
         focus();
       },
     };
-  }, [text]);
+  }, []);
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keys go on here
     <section ref={paneRef} className={styles.pane} aria-label="Slides" tabIndex={0}>
@@ -64,7 +63,7 @@ function NoteSlides({
   showRef,
 }: NoteSlidesProps & { showRef: Ref<SlideShowHandle> }) {
   const name = noteName(filePath) || "Untitled";
-  const slides = useMemo(() => parseSlides(content, name), [content, name]);
+  const slides = useMemo(() => makeShow(content, name), [content, name]);
   return <SlideShow ref={showRef} source={filePath} slides={slides} name={name} />;
 }
 
@@ -99,22 +98,22 @@ function DeckSlides({ deck, readNotes }: DeckSlidesProps) {
 }
 
 interface SlideShowHandle {
-  /** Shows a slide, counted from 0. */
-  goTo(index: number): void;
+  /** Shows the slide on which a line of the note stands, counted from 0. */
+  goToLine(line: number): void;
 }
 
 interface SlideShowProps {
   ref?: Ref<SlideShowHandle>;
   /** Tells one show from another. */
   source: string;
-  slides: readonly Slide[];
+  slides: readonly ShownSlide[];
   /** What the file is called that they are saved in. */
   name: string;
 }
 
 function SlideShow({ ref, source, slides, name }: SlideShowProps) {
   const { current, goTo } = useCurrentSlide(source, slides.length);
-  useImperativeHandle(ref, () => ({ goTo }));
+  useImperativeHandle(ref, () => ({ goToLine: (line) => goTo(findSlide(slides, line)) }));
   const [isExporting, setIsExporting] = useState(false);
   useSlideKeys((step) => goTo(current + step));
   const pillPlaceRef = useRef<HTMLDivElement>(null);

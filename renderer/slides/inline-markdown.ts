@@ -22,3 +22,25 @@ const REPLACEMENTS: [RegExp, string][] = [
 export function stripInlineMarkdown(text: string): string {
   return REPLACEMENTS.reduce((rest, [mark, words]) => rest.replace(mark, words), text).trim();
 }
+
+/** What a picture that was a link leaves behind. */
+const EMPTY_LINK_RE = new RegExp(String.raw`\[\s*\](?:${ADDRESS}|\[[^[\]]*\])`, "g");
+/** Code, and signs that a backslash takes for themselves. */
+const LITERAL_RE = /`([^`]+)`|\\([!-/:-@[-`{-~])/g;
+const LITERAL_PLACE_RE = /\uE000(\d+)\uE000/g;
+const HTML_RE = /<!--(?:[^<]|<(?!!--))*?-->|<\/?[a-z][^<>]*>/gi;
+
+/** What a text of a slide says: as above, and without elements of HTML. Code stays as it is written. */
+export function sayWords(text: string): string {
+  const literals: string[] = [];
+  const words = text
+    .replace(LITERAL_RE, (_source, code, sign) => `\uE000${literals.push(code ?? sign) - 1}\uE000`)
+    .replace(/<(https?:[^\s<>]+)>/g, "$1")
+    .replace(HTML_RE, (tag) => (/^<br\b/i.test(tag) ? " " : ""));
+  return stripInlineMarkdown(words)
+    .replace(/~~([^~]+)~~/g, "$1")
+    .replace(EMPTY_LINK_RE, "")
+    .replace(LITERAL_PLACE_RE, (place, index) => literals[index] ?? place)
+    .replace(/\s+/g, " ")
+    .trim();
+}

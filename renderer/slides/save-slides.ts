@@ -2,11 +2,11 @@ import { basename } from "../../shared/paths";
 import { api } from "../api";
 import { errorText } from "../ui/error-text";
 import { pushToast } from "../ui/toasts";
-import type { Slide } from "./slides";
+import type { ShownSlide } from "./show";
 
 /** Asks where the slides go as a PowerPoint file. A failure names the context on the console. */
 export async function saveSlides(
-  slides: readonly Slide[],
+  slides: readonly ShownSlide[],
   name: string,
   context: string,
 ): Promise<void> {

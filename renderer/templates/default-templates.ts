@@ -235,6 +235,11 @@ created: {{date}}
 `,
 };
 
+/** What the template asks whoever prepares the sermon, line by line as it stands there. */
+export const SERMON_QUESTIONS: ReadonlySet<string> = new Set(
+  SERMON_NOTES.body.match(/^\*[^*]+\*$/gm),
+);
+
 const BOOK_OVERVIEW: NoteTemplate = {
   id: "book-overview",
   name: "Book overview",

@@ -146,11 +146,11 @@ export function createPresenting(deps: PresentingDeps) {
       }
       const text = note.text.toString();
       const name = noteName(path) || "Untitled";
-      const [{ parseSlides }, { saveSlides }] = await Promise.all([
-        import("../../slides/slides"),
+      const [{ makeShow }, { saveSlides }] = await Promise.all([
+        import("../../slides/show"),
         import("../../slides/save-slides"),
       ]);
-      await saveSlides(parseSlides(text, name), name, "App.exportActiveNoteAsPptx");
+      await saveSlides(makeShow(text, name), name, "App.exportActiveNoteAsPptx");
     },
   };
 }
