@@ -83,13 +83,48 @@ test.each([
   },
 );
 
-test("the graph is found as it was left", async () => {
+/** The colours round a picture's edge that the page is about to save. */
+async function readEdgeColors(page: Page, save: () => Promise<void>): Promise<string[]> {
+  const colors = page.evaluate(async () => {
+    const { createObjectURL } = URL;
+    const picture = await new Promise<Blob>((resolve) => {
+      URL.createObjectURL = (blob: Blob) => {
+        resolve(blob);
+        return createObjectURL(blob);
+      };
+    });
+    URL.createObjectURL = createObjectURL;
+    const image = await createImageBitmap(picture);
+    const { width, height } = image;
+    const context = new OffscreenCanvas(width, height).getContext("2d");
+    context?.drawImage(image, 0, 0);
+    const sides = [
+      [0, 0, width, 1],
+      [0, height - 1, width, 1],
+      [0, 0, 1, height],
+      [width - 1, 0, 1, height],
+    ] as const;
+    const pixels = sides.flatMap(([x, y, w, h]) =>
+      Array.from(
+        new Uint32Array(context?.getImageData(x, y, w, h).data.buffer ?? new ArrayBuffer()),
+      ),
+    );
+    return Array.from(new Set(pixels), (pixel) => pixel.toString(16));
+  });
+  await save();
+  return colors;
+}
+
+test("the graph is found as it was left, and its picture has a ground and every name", async () => {
   const { page, folders, closeWindow, study } = await openStudy();
   await page.getByRole("button", { name: "Show graph controls" }).click();
   await page.getByRole("button", { name: "Filter by folder…" }).click();
   await page.getByRole("checkbox", { name: "Grace" }).check();
   await page.getByRole("checkbox", { name: "Hide orphans" }).check();
   await page.getByRole("img", { name: "Graph: 24 nodes" }).waitFor();
+  await page.waitForTimeout(1000); // until the nodes have places
+  const save = () => page.getByRole("button", { name: "Export PNG" }).click();
+  expect(await readEdgeColors(page, save)).toEqual(["ff0a0a0a"]); // nothing is cut off
   await closeWindow();
 
   const { page: next } = await startProgram({ folders });

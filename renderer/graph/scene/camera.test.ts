@@ -5,6 +5,7 @@ import {
   fitTo,
   keepWithin,
   labelAlphaAt,
+  readNotches,
   startingCamera,
   toCanvas,
   toWorld,
@@ -21,8 +22,18 @@ test("the wheel keeps in place what lies under the pointer, between the two ends
   expect(camera.zoom).toBe(5);
   expect(toCanvas(camera, below).x).toBeCloseTo(pointer.x);
   expect(toCanvas(camera, below).y).toBeCloseTo(pointer.y);
-  for (let i = 0; i < 60; i++) camera = zoomAt(camera, pointer, 0); // a horizontal turn
+  for (let i = 0; i < 60; i++) camera = zoomAt(camera, pointer, 1);
   expect(camera.zoom).toBe(0.1);
+});
+
+test.each([
+  ["a notch of the wheel", { deltaX: 0, deltaY: -100 }, false, -1],
+  ["a notch of another system", { deltaX: 0, deltaY: 53 }, false, 1],
+  ["a moment of a stroke on a trackpad", { deltaX: 1, deltaY: -5 }, false, -0.1],
+  ["a stroke to the side", { deltaX: -5, deltaY: 0 }, false, 0.1],
+  ["two fingers that are spread", { deltaX: 0, deltaY: -2 }, true, -0.2],
+])("%s turns the wheel by its part", (_name, delta, ctrlKey, notches) => {
+  expect(readNotches({ ...delta, ctrlKey })).toBe(notches);
 });
 
 test.each([

@@ -39,6 +39,10 @@ const MAX_ZOOM = 5;
 /** A graph of few notes isn't blown up further. */
 const MAX_FIT_ZOOM = 3;
 const ZOOM_STEP = 1.1;
+/** What one notch of a wheel moves a page by at least, in px. */
+const NOTCH_SIZE = 50;
+/** Two fingers that are spread on a trackpad report less. */
+const PINCH_NOTCH_SIZE = 10;
 /** Around the graph when all of it shows, in px of the canvas. */
 const FIT_MARGIN = 60;
 /** How much of the way to the fitted view the camera goes in one step. */
@@ -62,13 +66,25 @@ export function toWorld({ pivot, position, zoom }: Camera, { x, y }: Point): Poi
   return { x: (x - position.x) / zoom + pivot.x, y: (y - position.y) / zoom + pivot.y };
 }
 
-/** One notch of the wheel. What lies under the pointer stays there. */
-export function zoomAt(camera: Camera, pointer: Point, wheelDelta: number): Camera {
-  const factor = wheelDelta < 0 ? ZOOM_STEP : 1 / ZOOM_STEP;
+/**
+ * How far a wheel has turned, in notches: from -1, away from the person, to 1. A trackpad sends many
+ * small parts of one. To the side counts as towards the person.
+ */
+export function readNotches({
+  deltaX,
+  deltaY,
+  ctrlKey,
+}: Pick<WheelEvent, "deltaX" | "deltaY" | "ctrlKey">): number {
+  const delta = deltaY || Math.abs(deltaX);
+  return clamp(delta / (ctrlKey ? PINCH_NOTCH_SIZE : NOTCH_SIZE), -1, 1);
+}
+
+/** A turn of the wheel. What lies under the pointer stays there. */
+export function zoomAt(camera: Camera, pointer: Point, notches: number): Camera {
   return {
     pivot: toWorld(camera, pointer),
     position: pointer,
-    zoom: clamp(camera.zoom * factor, MIN_ZOOM, MAX_ZOOM),
+    zoom: clamp(camera.zoom * ZOOM_STEP ** -notches, MIN_ZOOM, MAX_ZOOM),
   };
 }
 

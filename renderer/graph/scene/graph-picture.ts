@@ -1,5 +1,6 @@
+import { hex6 } from "../../../shared/graph";
 import { downloadFile } from "../../ui/download";
-import { boundsOf, type Camera, LABEL_BASE_ALPHA, type Size, toCanvas } from "./camera";
+import { type Bounds, type Camera, LABEL_BASE_ALPHA, type Size, toCanvas } from "./camera";
 import { type Disc, type DiscStyle, type Line, sizeDisc } from "./discs";
 import styles from "./graph-picture.module.css";
 import { Pacing } from "./pacing";
@@ -39,8 +40,8 @@ export interface PictureState {
 const EDGE_ALPHA_HIGHLIGHTED = 0.9;
 /** More neighbours than this would cover each other's names until none can be read. */
 const MAX_COVERED_NAMES = 30;
-/** Round the discs of an image, for half of a long name. */
-const IMAGE_MARGIN = 120;
+/** Round the discs and names of an image, in px. */
+const IMAGE_MARGIN = 32;
 /** In px: larger ones take gigabytes of memory. */
 const MAX_IMAGE_SIDE = 10_000;
 
@@ -135,23 +136,25 @@ export class GraphPicture {
     });
   }
 
-  /** Saves the whole graph as it shows, with what lies outside the window. */
-  async exportImage(): Promise<void> {
+  /** Saves the whole graph as it shows, with what lies outside the window. The bounds are all that it takes. */
+  async exportImage({ left, top, right, bottom }: Bounds): Promise<void> {
     const { camera, look, pinned, isPlaced } = this.#read();
     if (!isPlaced) return;
     const { discs, lines } = this.#graph;
-    const { left, top, right, bottom } = boundsOf(discs);
     const { zoom } = camera;
     const size = {
-      width: (right - left + 2 * IMAGE_MARGIN) * zoom,
-      height: (bottom - top + 2 * IMAGE_MARGIN) * zoom,
+      width: (right - left) * zoom + 2 * IMAGE_MARGIN,
+      height: (bottom - top) * zoom + 2 * IMAGE_MARGIN,
     };
-    const pivot = { x: left - IMAGE_MARGIN, y: top - IMAGE_MARGIN };
+    const pivot = { x: left - IMAGE_MARGIN / zoom, y: top - IMAGE_MARGIN / zoom };
     const density = Math.min(devicePixelRatio, MAX_IMAGE_SIDE / Math.max(size.width, size.height));
     const view = { camera: { pivot, position: { x: 0, y: 0 }, zoom }, size, density };
+    const palette = PALETTES[look.theme];
     const context = makeCanvas();
     beginPicture(context, view);
-    const style = { color: PALETTES[look.theme].edge, width: 1, alpha: EDGE_ALPHA };
+    context.fillStyle = hex6(palette.background); // the names have a halo of it
+    context.fillRect(pivot.x, pivot.y, (size.width + 1) / zoom, (size.height + 1) / zoom);
+    const style = { color: palette.edge, width: 1, alpha: EDGE_ALPHA };
     paintLines(context, lines, { ...style, arrows: look.arrows }, view);
     paintDiscs(context, discs, view);
     this.#paintAtRest(context, { look, pinned }, view);
