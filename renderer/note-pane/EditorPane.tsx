@@ -1,4 +1,5 @@
 import { type RefObject, use, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { noteName } from "../../shared/paths";
 import type { NavHistoryEntry, TabPath } from "../../shared/workspace";
 import { Editor } from "../editor/Editor";
 import type { EditorHandle } from "../editor/editor-handle";
@@ -198,7 +199,12 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
           />
         )}
         {shownView === "mindmap" && (
-          <MindMapPane ref={takePage} content={text} onOpenWikilink={openWikilink} />
+          <MindMapPane
+            ref={takePage}
+            name={noteName(path)}
+            content={text}
+            onOpenWikilink={openWikilink}
+          />
         )}
         {shownView === "slides" && <SlidesPane ref={takePage} filePath={path} content={text} />}
         {shownView === "editor" && (

@@ -49,7 +49,7 @@ Then press ⌘E for reading mode. Quillmarsh remembers where you were reading wh
       "Headings and list items become branches, so you see the shape of a long note at once.",
     body: `Run "View note as mind map" in the command palette, or press ⌘E until it shows.
 
-- **Fold** — click the ring at a branch to hide what is behind it.
+- **Fold** — click the ring at a branch to hide what is behind it, or to see it again. A long note begins with its larger branches, and a filled ring has more behind it.
 - **Move** — drag the map; turn the wheel to come closer.
 - **Follow** — click a link to open its note.
 
