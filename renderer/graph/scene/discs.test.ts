@@ -109,6 +109,10 @@ test("shows a searched word in its disc, or below where it would be too small th
   expect(listPainted([disc], {})).toEqual([{ text: "Ruth", y: 0 }]);
   const [word] = listPainted([disc], { scale: 5 }, 0.2);
   expect(word?.y).toBeGreaterThan(disc.radius);
+
+  const verses = ["A", "B", "C"].map((name) => dress({ ...NODE, name, degree: 99 }, {}));
+  const [first] = listPainted([...verses, disc], { scale: 5, areApart: true }, 0.2);
+  expect(first?.text).toBe("Ruth"); // though there is no room
 });
 
 /** What is written of notes in one place, and how far below their middle. */
