@@ -15,7 +15,7 @@ async function openPlan(planId: string) {
 }
 
 test("a chapter opens and ticks its day off, and the next one leaves it so", async () => {
-  const { opened, button, count } = await openPlan("life-of-christ-14");
+  const { page, opened, button, count } = await openPlan("life-of-christ-14");
   expect(await count.textContent()).toBe("0 / 14 · 0%");
   expect(await button("Reset").count()).toBe(0);
   for (const chapter of ["Luke 2", "Matthew 1"]) await button(chapter).click();
@@ -25,6 +25,10 @@ test("a chapter opens and ticks its day off, and the next one leaves it so", asy
   await button("Mark day 2 incomplete").click();
   expect(await count.textContent()).toBe("0 / 14 · 0%");
   await button("Reset").click();
+  await page.mouse.move(0, 0); // doubts
+  await button("Reset").click();
+  await button("Confirm?").click();
+  expect(await button("Confirm?").count()).toBe(0);
   expect(await button("Reset").count()).toBe(0);
 });
 

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "react";
+import { useSecondPress } from "../ui/useSecondPress";
 import {
   countDoneDays,
   markDayComplete,
@@ -47,16 +48,12 @@ export function ReadingPlanPane({ plan, studyPath, onOpenChapter }: ReadingPlanP
               {doneCount} / {plan.days.length} · {percent}%
             </span>
             {progress && (
-              <button
-                type="button"
-                className="qm-button"
-                onClick={() => {
+              <ResetButton
+                onReset={() => {
                   resetPlan(studyPath, plan.id);
                   setProgress(null);
                 }}
-              >
-                Reset
-              </button>
+              />
             )}
           </div>
         </header>
@@ -80,6 +77,21 @@ export function ReadingPlanPane({ plan, studyPath, onOpenChapter }: ReadingPlanP
         </ol>
       </div>
     </div>
+  );
+}
+
+/** Takes all ticks away at the second press, as nothing brings them back. */
+function ResetButton({ onReset }: { onReset: () => void }) {
+  const { isArmed, handlers } = useSecondPress(onReset);
+  return (
+    <button
+      type="button"
+      className={`qm-button ${styles.reset}`}
+      data-armed={isArmed || undefined}
+      {...handlers}
+    >
+      {isArmed ? "Confirm?" : "Reset"}
+    </button>
   );
 }
 

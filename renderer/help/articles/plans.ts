@@ -25,7 +25,7 @@ You can follow several at once. A short note on each day, with the "Daily devoti
     id: "reset-plan",
     title: "Start a plan again",
     summary: "Clear all ticks with one button, for another year or another group.",
-    body: `Open the plan and press "Reset" beside its progress. All ticks are gone at once, so press it only when you mean it. The notes that you wrote along the way stay.
+    body: `Open the plan and press "Reset" beside its progress, then "Confirm?". All ticks are gone for good. The notes that you wrote along the way stay.
 
 Each study counts its own days. If you read the same plan with a friend, give it a study of its own, and both counts are right.
 
