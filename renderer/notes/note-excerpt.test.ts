@@ -14,6 +14,12 @@ test.each([
     "> Jesus wept.\n> - John 11:35\n1) -1",
     "Jesus wept. John 11:35 -1",
   ],
+  [
+    "a callout by its words",
+    "![[pic.png]]\n\n> [!note]- Why\n> **God** is *love*",
+    "Why God is love",
+  ],
+  ["tasks by their words", "- [ ] Read ![a](b.png)[Ruth](c.md)\n- [x] Pray", "Read Ruth Pray"],
   ["nothing in a note of headings", "# Title\n\n## More", ""],
   ["nothing in a missing note", null, ""],
   [
