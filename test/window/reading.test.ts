@@ -61,9 +61,9 @@ async function openMenu(place: Locator, entry: string): Promise<void> {
   }, 20_000);
 }
 
-test("deletes a picture and its place in a note that was just typed in", async () => {
+test("deletes a picture and its place in a note that was just typed in, and no other's file", async () => {
   await page.keyboard.press("Control+End");
-  await page.keyboard.type(" A last sentence.");
+  await page.keyboard.type(" A last sentence. ![[old/Picture 0.png|One elsewhere]]");
   await startReading();
   const picture = prose().getByAltText("The stanzas of Psalm 119");
   await openMenu(picture, "Delete image");
@@ -72,6 +72,12 @@ test("deletes a picture and its place in a note that was just typed in", async (
   await page.getByText('Moved "Psalm 119, א to ת.png" to Trash.').waitFor();
 
   await picture.waitFor({ state: "detached" });
+  const elsewhere = prose().getByAltText("One elsewhere");
+  await openMenu(elsewhere, "Delete image");
+  await page.getByText("Delete image").click();
+  await page.getByText("Its file lies in another folder, and stays.").waitFor();
+  await page.getByRole("button", { name: "Remove", exact: true }).click();
+  await elsewhere.waitFor({ state: "detached" });
   expect(await listTrash(program.folders.home)).toEqual([join(study, PICTURE)]);
   await expect.poll(() => readFile(note, "utf8")).toMatch(/fourteenth\.\n\n\n\n>.*End\. A last/s);
 });
