@@ -69,6 +69,7 @@ test("a recording's words come to stand under it, though its note was closed lon
         "> [!transcript]- Transcript",
         "> In the beginning",
         "> was the Word.",
+        "",
         "Next",
         "",
       ].join("\r\n"),
