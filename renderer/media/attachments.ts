@@ -43,15 +43,22 @@ export function createAttachments(deps: AttachmentsDeps) {
   /** How many goes of files are on their way. */
   let writing = 0;
 
-  /** Writes pasted or dropped files. The embeds stand in the order in which the writes end. */
+  /** Writes pasted or dropped files side by side. Their embeds stand in the files' order. */
   async function attachFiles(files: readonly File[], place: EmbedPlace): Promise<void> {
     writing++;
-    await Promise.all(files.map((file) => writeAttachmentAndInsert(file, place)));
+    let last = Promise.resolve();
+    for (const file of files) last = writeAttachmentAndInsert(file, place, last);
+    await last;
     writing--;
     place.release();
   }
 
-  async function writeAttachmentAndInsert(file: File, place: EmbedPlace): Promise<void> {
+  /** The embed waits for `earlier`, as does the end. */
+  async function writeAttachmentAndInsert(
+    file: File,
+    place: EmbedPlace,
+    earlier: Promise<void>,
+  ): Promise<void> {
     const studyPath = getStudyPath();
     if (studyPath === "") return;
     const name = deriveAttachmentName(file);
@@ -62,8 +69,10 @@ export function createAttachments(deps: AttachmentsDeps) {
           ? await writeLarge(file, studyPath, relPath)
           : await writeWhole(file, studyPath, relPath);
       await preparePicture(written, studyPath);
+      await earlier;
       place.insertEmbedMarkup(written);
     });
+    await earlier; // also after a failure, or the next embed would come before that
   }
 
   async function writeWhole(file: File, studyPath: string, relPath: string): Promise<string> {
