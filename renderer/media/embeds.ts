@@ -32,6 +32,14 @@ function classify(target: string, recordingName: RegExp): EmbedKind {
   return VIDEO_EMBED_EXT_RE.test(target) ? "video" : "file";
 }
 
+/**
+ * Whether a loaded "video" is a voice recording under a name of the person's own. Others without a picture,
+ * such as a phone's, have one that the browser can't show.
+ */
+export function isVoiceRecording({ videoWidth }: HTMLVideoElement, target: string): boolean {
+  return videoWidth === 0 && /\.webm$/i.test(target);
+}
+
 /** Whether a caption reads like a file of another kind, such as "Handout.pdf" for "Handout.exe". */
 export function namesOtherKind(caption: string, target: string): boolean {
   const ending = FILE_ENDING_RE.exec(caption)?.[0].toLowerCase();

@@ -107,7 +107,7 @@ test("Escape closes a verse first, and a recording goes when it is pressed twice
   expect(await readRecordings(study)).toEqual([]);
 });
 
-test("a voice recording has its waveform under any name, written and read", async () => {
+test("a voice recording has its waveform under any name, and a phone's video stays one", async () => {
   const { page, study } = await openStudy(STUDY);
   await page.getByText("First words.").click(); // before, the page may make no sound
   const base64 = await page.evaluate(async () => {
@@ -125,10 +125,18 @@ test("a voice recording has its waveform under any name, written and read", asyn
     const bytes = new Uint8Array(await (await recorded).arrayBuffer());
     return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
   });
-  await writeFile(join(study, "Psalm.webm"), Buffer.from(base64, "base64"));
+  // A picture that the browser can't show is like none.
+  for (const name of ["Psalm.webm", "Phone.mov"]) {
+    await writeFile(join(study, name), Buffer.from(base64, "base64"));
+  }
   await page.keyboard.press("Control+Home");
-  await page.keyboard.type("![[Psalm.webm]] ");
-  await page.locator(".cm-editor .cm-audio-waveform").waitFor();
-  await page.keyboard.press("Control+e");
-  await page.locator(".rv-prose .cm-audio-waveform").waitFor();
+  await page.keyboard.type("![[Psalm.webm]] ![[Phone.mov]] ");
+  for (const view of [".cm-editor", ".rv-prose"]) {
+    await page.locator(`${view} .cm-audio-waveform`).waitFor();
+    const video = page.locator(`${view} video`);
+    await expect
+      .poll(() => video.evaluate(({ duration }: HTMLVideoElement) => duration))
+      .toBeGreaterThan(0);
+    await page.keyboard.press("Control+e");
+  }
 });
