@@ -24,6 +24,11 @@ export async function findNamesakes(missingPath: string): Promise<string[]> {
   return (await list).get(comparable(basename(missingPath))) ?? [];
 }
 
+/** There are new files, which may be those that are missing. */
+export function forgetNamesakes(): void {
+  lists.clear();
+}
+
 async function listByName(root: string): Promise<Map<string, string[]>> {
   const byName = new Map<string, string[]>();
   for (const { name, abs } of await collectFiles(root, () => true)) {

@@ -15,6 +15,7 @@ import { findNamesakes } from "../assets/namesakes";
 import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
+import { noteOwnFile } from "./content-changes";
 import { createUnderFreeName, numberedNames } from "./names";
 import { inTurn } from "./turns";
 import { collectFiles } from "./walk";
@@ -160,6 +161,7 @@ export async function createAttachment(
     const names = numberedNames(basename(target, extension), extension, { last: LAST_NUMBER });
     const path = await createUnderFreeName(folder, names, create);
     if (path === null) throw new Error("Could not find an available filename");
+    await noteOwnFile(path);
     return { relPath: relative(root, path).replaceAll(sep, "/") };
   });
 }

@@ -5,8 +5,8 @@ import { broadcast, broadcastToOthers } from "../frame/windows";
 import { withoutMark } from "./byte-order-mark";
 import { inTurn } from "./turns";
 
-/** What the program's own last write has left of each note. */
-const ownWrites = new Map<string, { state: string; digest: string }>();
+/** What the program's own last write has left of each note, or of an attachment, which has no digest. */
+const ownWrites = new Map<string, { state: string; digest: string | null }>();
 
 /** Tells every window that a note's text is not the one it may know. */
 export function broadcastFileContentChanged(absolutePath: string): void {
@@ -34,14 +34,19 @@ export async function noteOwnWrite(path: string, text: string): Promise<void> {
   ownWrites.set(resolve(path), { state: await readState(path), digest: digestOf(text) });
 }
 
+/** Remembers an attachment that the program has just made, for the same reason. */
+export async function noteOwnFile(path: string): Promise<void> {
+  ownWrites.set(resolve(path), { state: await readState(path), digest: null });
+}
+
 /** Whether a note's text is the one that the program itself wrote there last. */
 export function isOwnText(path: string, text: string): boolean {
   return ownWrites.get(resolve(path))?.digest === digestOf(text);
 }
 
-/** Announces a note that the watcher saw change, unless the program itself wrote what it holds. */
+/** Announces a file that the watcher saw change, unless the program itself wrote what it holds. */
 export async function announceForeignChange(path: string): Promise<void> {
-  // In the note's turn, as a write of our own may be on its way.
+  // In the file's turn, as a write of our own may be on its way.
   await inTurn(path, async () => {
     const state = await readState(path);
     if (state !== "" && !(await isOwnWrite(path, state))) broadcastFileContentChanged(path);
@@ -49,7 +54,9 @@ export async function announceForeignChange(path: string): Promise<void> {
 }
 
 async function isOwnWrite(path: string, state: string): Promise<boolean> {
-  if (state !== ownWrites.get(resolve(path))?.state) return false;
+  const own = ownWrites.get(resolve(path));
+  if (state !== own?.state) return false;
+  if (own.digest === null) return true;
   // Another program may have written before the state of our own write could be read.
   const content = await readFile(path, "utf8").catch(() => "");
   return isOwnText(path, withoutMark(content));

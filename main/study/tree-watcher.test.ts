@@ -4,6 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { broadcast } from "../frame/windows";
+import { writeAttachment } from "./attachments";
 import { readFile, writeFile as saveNote } from "./note-files";
 import { isActiveStudyRoot, startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
 
@@ -49,7 +50,8 @@ test("tells once of a burst of new, renamed and removed files, and not of hidden
   await mkdir(join(study, "Sermons"));
   await writeFile(join(study, "Sermons/map.png"), "");
   await rename(note, join(study, "Sermons/Ruth.md"));
-  expect(await events()).toEqual([treeChanged(root)]);
+  const added = ["study:file-content-changed", join(study, "Sermons/map.png")];
+  expect(await events()).toEqual([treeChanged(root), added]);
 
   await rm(join(study, "Sermons"), { recursive: true });
   await stopTreeWatcher();
@@ -79,6 +81,21 @@ test("announces what another program writes, and nothing that we write ourselves
 
   await appendFile(join(study, ".quillmarsh/x.md"), "hidden");
   expect(await events()).toEqual([]);
+});
+
+test("announces a picture once another program has done with it, and none that we put there", async () => {
+  await startTreeWatcher(study);
+  const { relPath } = await writeAttachment({
+    studyPath: study,
+    relPath: "map.png",
+    bytes: new Uint8Array(9),
+  });
+  expect(await events()).toEqual([treeChanged()]);
+  for (let i = 0; i < 5; i++) {
+    await appendFile(join(study, relPath), "more");
+    await sleep(100);
+  }
+  expect(await events()).toEqual([["study:file-content-changed", join(study, relPath)]]);
 });
 
 test("looks at nothing beside the study when the folder above it has gone", async () => {

@@ -1,14 +1,24 @@
 import { basename, join, resolve, sep } from "node:path";
 import { type FSWatcher, watch } from "chokidar";
-import { isCanvasName, isMarkdownName, isSamePath, isWithin } from "../../shared/paths";
+import {
+  extensionOf,
+  isCanvasName,
+  isMarkdownName,
+  isSamePath,
+  isWithin,
+} from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
+import { forgetNamesakes } from "../assets/namesakes";
 import { readTemporaryName } from "../frame/atomic-write";
 import { broadcast } from "../frame/windows";
 import { linkIndex } from "../links/service";
+import { classifyAttachmentKind } from "./attachments";
 import { announceForeignChange } from "./content-changes";
 import { isIgnoredName } from "./walk";
 
 const TREE_WATCHER_DEBOUNCE_MS = 150;
+/** Another program may take its time over a picture or a recording. */
+const ATTACHMENT_QUIET_MS = 300;
 
 /** Starts and stops run one after another, or a watcher could be left that nobody closes. */
 const changes = new SerialQueue();
@@ -19,6 +29,8 @@ let treeWatcher: FSWatcher | null = null;
 /** Exactly as the window gave it, as it compares the events with its own text. */
 let treeWatcherRoot: string | null = null;
 let treeWatcherTimer: NodeJS.Timeout | undefined;
+/** By the path of an attachment that has changed a moment ago. */
+const attachmentTimers = new Map<string, NodeJS.Timeout>();
 
 /**
  * Watches a study in place of any earlier one. Resolves when the watcher is ready: it does not
@@ -50,6 +62,8 @@ function beginRequest(): AbortController {
   // From here on nothing is said about the study that was watched.
   treeWatcherRoot = null;
   clearTimeout(treeWatcherTimer);
+  for (const timer of attachmentTimers.values()) clearTimeout(timer);
+  attachmentTimers.clear();
   return lastRequest;
 }
 
@@ -70,8 +84,13 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
       if (treeWatcherRoot === studyRoot) scheduleTreeChange();
     });
   }
+  watcher.on("add", (path) => {
+    forgetNamesakes();
+    if (treeWatcherRoot === studyRoot && isAttachmentName(path)) announceWhenQuiet(path);
+  });
   watcher.on("change", (path) => {
     if (isMarkdownName(path) || isCanvasName(path)) void announceForeignChange(path);
+    else if (treeWatcherRoot === studyRoot && isAttachmentName(path)) announceWhenQuiet(path);
   });
   watcher.on("error", (error) => console.error("[study] tree watcher error", error));
 
@@ -105,6 +124,19 @@ async function closeTreeWatcher(): Promise<void> {
       console.error("[study] tree watcher close failed", error);
     });
   }
+}
+
+function isAttachmentName(path: string): boolean {
+  return classifyAttachmentKind(extensionOf(path).toLowerCase()) !== null;
+}
+
+function announceWhenQuiet(path: string): void {
+  clearTimeout(attachmentTimers.get(path));
+  const announce = () => {
+    attachmentTimers.delete(path);
+    void announceForeignChange(path);
+  };
+  attachmentTimers.set(path, setTimeout(announce, ATTACHMENT_QUIET_MS));
 }
 
 /** A burst of changes is told once, when it has been quiet for a moment. */

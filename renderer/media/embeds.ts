@@ -1,4 +1,5 @@
 import { attachmentUrl } from "../../shared/attachment-url";
+import { versionOf } from "./changed-files";
 
 export type EmbedKind = "image" | "pdf" | "audio" | "video" | "file";
 
@@ -58,5 +59,5 @@ export function resolveAttachmentUrl(target: string, studyPath: string | null): 
   if (!studyPath || /^\/*$/.test(trimmed) || trimmed.includes("..")) return null;
   const path = attachmentPath(studyPath, trimmed);
   // Half a character can't be written in an address, and no file has one in its name.
-  return /\p{Surrogate}/u.test(path) ? null : attachmentUrl(path);
+  return /\p{Surrogate}/u.test(path) ? null : attachmentUrl(path) + versionOf(path);
 }

@@ -1,5 +1,7 @@
+import { StateEffect } from "@codemirror/state";
 import { Decoration, type EditorView, ViewPlugin, WidgetType } from "@codemirror/view";
 import { basename } from "../../../shared/paths";
+import { followEmbeddedFiles } from "../../media/changed-files";
 import {
   classifyEmbed,
   type EmbedKind,
@@ -50,11 +52,23 @@ export function mediaEmbedDecorationPlugin(getStudyPath: () => string) {
         }
         return Decoration.set(decorations);
       },
-      ({ selectionSet }) => selectionSet,
+      ({ selectionSet, transactions }) =>
+        selectionSet ||
+        transactions.some(({ effects }) => effects.some((one) => one.is(fileChanged))),
     ),
+    followFiles,
     awaitPictures,
   ];
 }
+
+/** A file has another address by now. */
+const fileChanged = StateEffect.define<null>();
+
+const followFiles = ViewPlugin.define((view) => ({
+  destroy: followEmbeddedFiles(view.contentDOM, () => {
+    view.dispatch({ effects: fileChanged.of(null) });
+  }),
+}));
 
 const writtenEmbed = Decoration.mark({ class: "cm-written-embed" });
 
