@@ -1,5 +1,6 @@
 import { isCustomLlamaModelId } from "../../shared/local-models";
 import type { ModelDownloadEvent, ModelFileStatus } from "../../shared/transcription";
+import { errorText } from "../ui/error-text";
 
 /** What a dialog knows of one model. */
 export interface ModelRowState {
@@ -66,7 +67,7 @@ function followRowEvent(
     case "cancelled":
       return { ...row, installing: false, downloaded: 0 };
     case "error":
-      return { ...row, installing: false, error: event.message };
+      return { ...row, installing: false, error: errorText(event.message) };
   }
 }
 

@@ -32,7 +32,7 @@ test("one lasting toast tells of unsaved words while their note is out of sight"
   await desk.finish(desk.opening.handleOpenFile("/Study/John.md"));
   await desk.rest();
   expect(toasts).toMatchObject([
-    { message: "“Ruth” can’t be saved: ENOSPC: no space left on device", timeoutMs: 0 },
+    { message: "“Ruth” can’t be saved: The disk is full", timeoutMs: 0 },
   ]);
 
   toasts[0]?.onAction?.();

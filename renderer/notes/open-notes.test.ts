@@ -270,7 +270,7 @@ test("a note that can't be written stays open, says why, and is tried again", as
   editor.write(" gleaned");
   await desk.finish(closeTab());
   expect(listTabs()).toEqual([RUTH]);
-  expect(note.problem.getState()).toEqual({ kind: "unsaved", reason: FULL });
+  expect(note.problem.getState()).toEqual({ kind: "unsaved", reason: "The disk is full" });
   expect(notes.hasUnwritable()).toBe(true);
   expect(desk.editors[0]?.text).toBe("Ruth gleaned");
 

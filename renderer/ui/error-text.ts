@@ -1,4 +1,8 @@
+/** As systems say it, with what was being done and to which file. */
+const DISK_FULL_RE = /ENOSPC: no space left on device(, \w+( '.*')?)?/;
+
 /** What a failure says to the person: its message, or what else names it. */
 export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message || error.name : String(error);
+  const text = error instanceof Error ? error.message || error.name : String(error);
+  return text.replace(DISK_FULL_RE, "The disk is full");
 }

@@ -63,6 +63,11 @@ test("a listener may change the list that it gets", () => {
 
 test.each([
   ["an error's message", new Error("The disk is full"), "The disk is full"],
+  [
+    "words for a full disk",
+    new Error("ENOSPC: no space left on device, write"),
+    "The disk is full",
+  ],
   ["the name of an error without one", new TypeError(""), "TypeError"],
   ["the text of anything else", "no such note", "no such note"],
 ])("a failed operation shows %s and gives null", async (_name, failure, message) => {
