@@ -57,6 +57,7 @@ test.each([
   ["Recording", "Recording 20240305091502.webm"],
   ["  ", "Recording 20240305091502.webm"],
   [" Sunday #1 ", "Sunday _1 20240305091502.webm"],
+  ["주일".repeat(40), `${"주일".repeat(37)}주 20240305091502.webm`], // which no disk takes whole
 ])("with the prefix %j a recording is called %s", (prefix, name) => {
   expect(recordingFilename("webm", prefix, "Recording", NOW)).toBe(name);
 });

@@ -79,7 +79,10 @@ function timestampFilename(extension: string, now: Date): string {
   return `pasted-${year}-${month}-${day}-${time.join("")}.${extension}`;
 }
 
-/** Like "Recording 20250314093005.webm". The prefix is the person's. */
+/** In bytes: what file systems take of a name, without the number of a second one. */
+const MAX_NAME_SIZE = 245;
+
+/** Like "Recording 20250314093005.webm". The prefix is the person's, as far as there is room for it. */
 export function recordingFilename(
   extension: string,
   prefix: string,
@@ -87,7 +90,11 @@ export function recordingFilename(
   now = new Date(),
 ): string {
   const words = prefix.trim() === "" ? defaultPrefix : sanitizeAttachmentName(prefix);
-  return `${words} ${listDateParts(now).join("")}.${extension}`;
+  const ending = ` ${listDateParts(now).join("")}.${extension}`;
+  // `encodeInto` takes whole characters as long as they fit.
+  const room = new Uint8Array(MAX_NAME_SIZE - ending.length);
+  const { read } = new TextEncoder().encodeInto(words, room);
+  return words.slice(0, read) + ending;
 }
 
 /** The study's folder for new files, "" for the study itself. `notePath` is `null` without a note. */
