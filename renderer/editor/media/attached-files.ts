@@ -2,6 +2,7 @@ import { EditorView, ViewPlugin } from "@codemirror/view";
 import { isAttachable, isAttachableMime } from "../../media/attachment-names";
 import type { EmbedPlace } from "../../media/attachments";
 import type { EditableNote } from "../../notes/editor-port";
+import { pushToast } from "../../ui/toasts";
 import { findFocusedGrid } from "../tables/table-grid";
 import { holdEmbedPlace } from "./embed-places";
 
@@ -33,7 +34,11 @@ export function makeAttachmentPasteHandler(
       return true;
     },
     drop(event, view) {
-      const files = Array.from(event.dataTransfer?.files ?? []).filter(isAttachable);
+      const dropped = Array.from(event.dataTransfer?.files ?? []);
+      const files = dropped.filter(isAttachable);
+      const others = dropped.filter((file) => !files.includes(file));
+      // Alone, the editor takes the words of text files.
+      void tellOfLeftOut(others, { takesText: files.length === 0 });
       if (files.length === 0) return false;
       event.preventDefault();
       const anchor = view.posAtCoords({ x: event.clientX, y: event.clientY });
@@ -44,6 +49,27 @@ export function makeAttachmentPasteHandler(
     },
   });
   return [handlers, pasteInCell];
+}
+
+async function tellOfLeftOut(
+  files: readonly File[],
+  { takesText }: { takesText: boolean },
+): Promise<void> {
+  const isTaken = await Promise.all(files.map((file) => takesText && isText(file)));
+  const names = files.filter((_file, i) => !isTaken[i]).map(({ name }) => `“${name}”`);
+  if (names.length === 0) return;
+  const reason = "Only pictures, PDFs, sound and video can be dropped into a note";
+  pushToast({ kind: "warning", message: `${reason}, not ${names.join(", ")}.` });
+}
+
+/** As the editor tells it from others. A folder can't be read at all. */
+async function isText(file: File): Promise<boolean> {
+  const start = await file
+    .slice(0, 10_000)
+    .text()
+    .catch(() => "\0\0");
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no text has them
+  return !/[\0-\x08\x0e-\x1f]{2}/.test(start);
 }
 
 function attachableFilesFromClipboard(items: Iterable<DataTransferItem> = []): File[] {
