@@ -13,7 +13,10 @@ import { startChat } from "./run-control";
 import { toolRegistry } from "./tools/registry";
 
 vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
-vi.mock("../llama/server", () => ({ ensureLlamaServerRunning: vi.fn() }));
+vi.mock("../llama/server", () => ({
+  ensureLlamaServerRunning: vi.fn(),
+  explainServerEnd: async () => null,
+}));
 vi.mock("../frame/windows", { spy: true });
 
 beforeAll(async () => {

@@ -21,7 +21,13 @@ import { buildLlamaServerArgs, resolveLlamaContextSize } from "./launching";
 import { endLeftServer } from "./left-server";
 import { deleteModel, setActiveModel } from "./model-changes";
 import { type ResolvedLlamaModel, resolveLlamaModel } from "./models";
-import { currentServerState, ensureLlamaServerRunning, isAnswering, stopServer } from "./server";
+import {
+  currentServerState,
+  ensureLlamaServerRunning,
+  explainServerEnd,
+  isAnswering,
+  stopServer,
+} from "./server";
 
 vi.mock("../frame/windows", { spy: true });
 
@@ -102,6 +108,7 @@ describe.each([
     await setActiveModel("phi-3.5-mini");
     expect(currentServerState()).toEqual({ kind: "stopped" });
     await expect(fetch(first.baseUrl)).rejects.toThrow();
+    expect(await explainServerEnd(first.baseUrl)).toContain("was stopped");
     const second = await ensureLlamaServerRunning();
     expect(second.modelId).toBe("phi-3.5-mini");
 
@@ -136,7 +143,8 @@ test("a server that a crash has left behind is ended, and nothing else", async (
 
   await writeFile(path, JSON.stringify(record));
   await endLeftServer();
-  await expect.poll(() => currentServerState().kind).toBe("crashed");
+  expect(await explainServerEnd(baseUrl)).toContain("killed by");
+  expect(currentServerState().kind).toBe("crashed");
   await endLeftServer(); // there is no record any more
 });
 

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { createInterface } from "node:readline";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { LlamaServerState } from "../../shared/llama";
 import { broadcast } from "../frame/windows";
 import { endOf, startProcess } from "../local-models/processes";
@@ -24,6 +25,7 @@ import {
 import { getModelsState, llamaModelsDir, resolveModelInfoOrThrow, statModelFile } from "./models";
 
 const HEALTH_TIMEOUT_MS = 2000;
+const END_TIMEOUT_MS = 1000;
 /** Older servers answer only between two steps of their work, which may take minutes. */
 const SLOTS_TIMEOUT_MS = 240_000;
 
@@ -57,6 +59,20 @@ export function stopServer(): Promise<void> {
 
 export function currentServerState(): LlamaServerState {
   return server.state;
+}
+
+/**
+ * Why a server doesn't answer any more that did a moment ago; `null` when it is still there. An ending
+ * process closes its connections first.
+ */
+export async function explainServerEnd(baseUrl: string): Promise<string | null> {
+  const isThere = () => server.state.kind === "ready" && server.state.baseUrl === baseUrl;
+  const giveUpAt = Date.now() + END_TIMEOUT_MS;
+  while (isThere() && Date.now() < giveUpAt) await sleep(END_TIMEOUT_MS / 20);
+  if (isThere()) return null;
+  if (server.state.kind !== "crashed")
+    return "The model was stopped before its reply was complete.";
+  return `The model has ended before its reply was complete (${server.state.message}). Try again, or choose a smaller one in Settings → AI.`;
 }
 
 /** Before a model's file goes: stops a server that has it. */

@@ -1,10 +1,11 @@
 import { AI_HOSTS } from "../../../shared/ai/hosts";
-import { ensureLlamaServerRunning } from "../../llama/server";
+import { ensureLlamaServerRunning, explainServerEnd } from "../../llama/server";
 import type { ProviderAdapter, ResolvedCredential } from "../turn";
 import { bearer, runOpenAiCompatTurn } from "./chat-completions";
 import { readChoices } from "./choices";
 import { textOf } from "./fields";
 import { describeModel, modelsIn, requestModels, testKey } from "./model-lists";
+import { FailedResponse } from "./requests";
 import { untilAborted } from "./retry";
 
 const OPENAI_BASE_URL = `https://${AI_HOSTS.openai}`;
@@ -61,7 +62,14 @@ export const llamaAdapter: ProviderAdapter = {
   authType: "none",
   async runTurn(input, context) {
     const { baseUrl } = await untilAborted(ensureLlamaServerRunning(), context.signal);
-    return runOpenAiCompatTurn(input, context, { baseUrl, model: "local", isLocal: true });
+    const options = { baseUrl, model: "local", isLocal: true };
+    return runOpenAiCompatTurn(input, context, options).catch(async (failure) => {
+      const hasAnswered = failure instanceof FailedResponse;
+      if (hasAnswered || context.signal.aborted) throw failure;
+      // Its address and what became of the connection would tell the person nothing.
+      const end = await explainServerEnd(baseUrl);
+      throw end === null ? failure : new Error(end, { cause: failure });
+    });
   },
 };
 

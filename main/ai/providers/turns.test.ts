@@ -10,14 +10,17 @@ import {
 import { makeRandom } from "../../../test/harness/random";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
 import { setAppFolders } from "../../frame/folders";
-import { ensureLlamaServerRunning } from "../../llama/server";
+import { ensureLlamaServerRunning, explainServerEnd } from "../../llama/server";
 import { updateSettings } from "../../settings/store";
 import * as credentials from "../credentials";
 import { providerRegistry, type TurnInput, type TurnResult } from "../turn";
 import { registerProviders } from "./all";
 
 vi.mock("@napi-rs/keyring", () => import("../../../test/harness/memory-keychain"));
-vi.mock("../../llama/server", () => ({ ensureLlamaServerRunning: vi.fn() }));
+vi.mock("../../llama/server", () => ({
+  ensureLlamaServerRunning: vi.fn(),
+  explainServerEnd: vi.fn(async () => null),
+}));
 vi.mock("../tools/catalogue", () => ({
   offeredTools: () => [{ name: "read_note", description: "Reads.", parameters: {} }],
 }));
@@ -195,6 +198,12 @@ test.each<[string, (body: ProviderQuestion["body"]) => object]>([
   const [first, ...later] = questions.map(({ body }) => body);
   expect(later).toEqual([change(first), change(first)]);
   expect(later).not.toContainEqual(first);
+});
+
+test("a reply breaks off with the reason when the local server has ended", async () => {
+  const { ask } = await startProvider("llama", () => [{ say: "The" }, "hang up"]);
+  vi.mocked(explainServerEnd).mockResolvedValueOnce("The model was stopped.");
+  await expect(ask()).rejects.toThrow(/^The model was stopped\.$/);
 });
 
 test("the local server's own way to report a failure is heard", async () => {
