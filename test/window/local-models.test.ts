@@ -1,4 +1,4 @@
-import { mkdir, readdir, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -6,9 +6,8 @@ import { writeChatModel } from "../harness/chat-model";
 import { isEngineBuilt, NOT_BUILT } from "../harness/engines";
 import { startModelHub } from "../harness/model-hub";
 import { startProgram } from "../harness/program";
+import { makeStudy, pickStudy } from "../harness/study";
 import { writeVoiceModel } from "../harness/voice-model";
-
-const areBuilt = (await isEngineBuilt("whisper")) && (await isEngineBuilt("llama"));
 
 test("a download goes on without its window's attention, and the program's end leaves none of it", async () => {
   const hub = await startModelHub();
@@ -27,17 +26,11 @@ test("a download goes on without its window's attention, and the program's end l
   expect(await readdir(models)).toEqual([]);
 });
 
-test("a recording of the window becomes text, and a model answers it", async ({ skip }) => {
-  skip(!areBuilt, NOT_BUILT);
+test("a recording of the window becomes text in the callout that holds it", async ({ skip }) => {
+  skip(!(await isEngineBuilt("whisper")), NOT_BUILT);
   const { page, folders, closeWindow } = await startProgram();
-  for (const folder of ["whisper-models", "llama-models"]) {
-    await mkdir(join(folders.userData, folder), { recursive: true });
-  }
-  const words = "Where you go I will go";
-  writeVoiceModel(join(folders.userData, "whisper-models/ggml-tiny.bin"), words);
-  const chatModel = join(folders.userData, "llama-models/gemma-2-2b-it-Q4_K_M.gguf");
-  writeChatModel(chatModel, "Your people shall be mine");
-
+  await mkdir(join(folders.userData, "whisper-models"), { recursive: true });
+  writeVoiceModel(join(folders.userData, "whisper-models/ggml-tiny.bin"), "Where you go I will go");
   const bytes = await page.evaluate(async () => {
     const context = new AudioContext();
     const tone = context.createOscillator();
@@ -52,16 +45,22 @@ test("a recording of the window becomes text, and a model answers it", async ({ 
     setTimeout(() => recorder.stop(), 1000);
     return Array.from(new Uint8Array(await (await recorded).arrayBuffer()));
   });
-  const audioAbsPath = join(folders.home, "recording.webm");
+  const study = await makeStudy(folders.documents, {
+    notes: { "Ruth.md": "> [!note] Ruth\n> ![[Vow.webm]]\n> Mine\n" },
+    panes: [["Ruth.md"]],
+  });
+  const audioAbsPath = join(study, "Vow.webm");
   await writeFile(audioAbsPath, Uint8Array.from(bytes));
-  const result = await page.evaluate(
-    (audioAbsPath) => window.api.whisper.transcribe({ audioAbsPath, language: "en" }),
-    audioAbsPath,
-  );
-  expect(result).toMatchObject({ text: words, language: "en", modelId: "tiny" });
+  await pickStudy(page, study);
+  await page.locator(".cm-audio-waveform").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Transcribe recording" }).click();
+  await expect
+    .poll(() => readFile(join(study, "Ruth.md"), "utf8"))
+    .toMatch(
+      /^> \[!note\] Ruth\n> !\[\[Vow\.webm\]\]\n> > \[!transcript\]- Transcript\n(> > .*\n)+>\n> Mine\n$/,
+    );
+  expect(await readFile(join(study, "Ruth.md"), "utf8")).toContain("Where you go I will go");
 
-  const { baseUrl } = await page.evaluate(() => window.api.llama.ensureServerRunning());
-  expect((await fetch(`${baseUrl}/health`)).ok).toBe(true);
   const ownFiles = async () =>
     (await readdir(tmpdir())).filter((name) => name.startsWith("qm-whisper-unheard"));
   await page.evaluate((audioAbsPath) => {
@@ -69,6 +68,17 @@ test("a recording of the window becomes text, and a model answers it", async ({ 
   }, audioAbsPath);
   await expect.poll(ownFiles).toHaveLength(1);
   await closeWindow();
-  await expect(fetch(`${baseUrl}/health`)).rejects.toThrow();
   expect(await ownFiles()).toEqual([]);
+});
+
+test("a model answers, and ends with the program", async ({ skip }) => {
+  skip(!(await isEngineBuilt("llama")), NOT_BUILT);
+  const { page, folders, closeWindow } = await startProgram();
+  await mkdir(join(folders.userData, "llama-models"), { recursive: true });
+  const chatModel = join(folders.userData, "llama-models/gemma-2-2b-it-Q4_K_M.gguf");
+  writeChatModel(chatModel, "Your people shall be mine");
+  const { baseUrl } = await page.evaluate(() => window.api.llama.ensureServerRunning());
+  expect((await fetch(`${baseUrl}/health`)).ok).toBe(true);
+  await closeWindow();
+  await expect(fetch(`${baseUrl}/health`)).rejects.toThrow();
 });
