@@ -6,7 +6,7 @@ import { expect, test } from "vitest";
 import { sharedBrowser } from "../harness/browser";
 import { endAfterwards } from "../harness/endings";
 import { finishTour, runProgram, shareProgram, startProgram } from "../harness/program";
-import { pickStudy } from "../harness/study";
+import { makeStudy, pickStudy } from "../harness/study";
 import { openInTwoPanes } from "../harness/two-panes";
 
 const PATIENTLY = { timeout: 15_000 };
@@ -26,6 +26,33 @@ async function typeAtEnd(page: Page, editor: Locator, text: string) {
 /** How an editor reads. */
 const textOf = async (editor: Locator) =>
   (await editor.locator(".cm-line").allTextContents()).join("\n");
+
+test("one can write though the editor's code could not be fetched twice, and reload after an update", async () => {
+  const { page, folders } = await shareProgram();
+  const study = await makeStudy(folders.documents, {
+    notes: { "Ruth.md": "" },
+    panes: [["Ruth.md"]],
+  });
+  let requests = 0; // each try makes two
+  await page.route("**/EditorPane-*.js", (route) =>
+    ++requests > 4 ? route.continue() : route.abort(),
+  );
+  await pickStudy(page, study);
+  const message = page.getByText("can't be loaded");
+  await message.waitFor();
+  await page.locator(".cm-content").click();
+  await page.keyboard.type("Now it came to pass");
+  await expect.poll(() => readFile(join(study, "Ruth.md"), "utf8")).toBe("Now it came to pass");
+  expect(await message.count()).toBe(0);
+
+  await page.route("**/AtlasTab-*.js", (route) => route.fulfill({ status: 404 }));
+  await page.route(/:\d+\/$/, (route) => route.fulfill({ body: "another page" }));
+  await page.getByRole("button", { name: "Atlas" }).click();
+  await page.getByText("Quillmarsh has been updated").waitFor();
+  await page.unrouteAll();
+  await page.getByRole("button", { name: "Reload" }).click();
+  await page.getByRole("button", { name: "Open an existing folder" }).waitFor();
+});
 
 test("two panes and another program write in one note", async () => {
   const { page, note, left, right, readNote, hold } = await openRuth("one\n\ntwo\n\nthree");
