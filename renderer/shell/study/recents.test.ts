@@ -62,7 +62,7 @@ test.each<[string, Record<string, string>, string[], number]>([
   const storage = storageWith(items);
   const recents = new Recents({ read: async () => [], write: async () => {} }, storage);
   await recents.load();
-  expect(paths(recents.getState())).toEqual(found);
+  expect(paths(recents.getState() ?? [])).toEqual(found);
   expect(storage.length).toBe(keysLeft);
 });
 

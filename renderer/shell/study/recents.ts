@@ -11,32 +11,42 @@ const LAST_VAULT_KEY = "quillmarsh:lastVault";
 const LEGACY_KEYS = ["quillmarsh:recentStudies", "quillmarsh:recentVaults", LAST_VAULT_KEY];
 
 /**
- * The window's copy of the recent studies, newest first. A change is always made to the list that
+ * The window's copy of the recent studies, newest first; `null` until they have been read. A change is always made to the list that
  * has just been read: a folder may have got another name since, and another page opened a study.
  */
-export class Recents extends Store<RecentStudy[]> {
+export class Recents extends Store<RecentStudy[] | null> {
   #backEnd: Api["recents"];
   #storage: Storage;
   #lastChange: Promise<void> = Promise.resolve();
 
   constructor(backEnd: Api["recents"], storage: Storage) {
-    super([]);
+    super(null);
     this.#backEnd = backEnd;
     this.#storage = storage;
   }
 
   async load(): Promise<void> {
-    const list = await readRecents(this.#backEnd, this.#storage);
-    followRenamedStudies(this.#storage, list);
-    this.setState(list);
+    await this.#read();
+  }
+
+  async #read(): Promise<RecentStudy[]> {
+    try {
+      const list = await readRecents(this.#backEnd, this.#storage);
+      followRenamedStudies(this.#storage, list);
+      this.setState(list);
+      return list;
+    } catch (error) {
+      this.setState(this.getState() ?? []); // nobody waits for them any longer
+      throw error;
+    }
   }
 
   /** Makes a new list from the current one and stores it. */
   change(update: (list: RecentStudy[]) => RecentStudy[]): Promise<void> {
     const change = this.#lastChange.then(async () => {
-      await this.load();
-      this.setState(update(this.getState()));
-      await writeRecents(this.#backEnd, this.getState());
+      const list = update(await this.#read());
+      this.setState(list);
+      await writeRecents(this.#backEnd, list);
     });
     this.#lastChange = change.catch(() => {});
     return change;

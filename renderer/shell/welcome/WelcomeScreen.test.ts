@@ -7,7 +7,10 @@ const ROMANS = { name: "Romans", path: "/Users/ann/Romans", lastOpenedAt: 0 };
 const RUTH = { name: "Old name", path: "C:\\Studies\\Ruth", lastOpenedAt: 0, missing: true };
 
 /** The screen with everything that it asked for so far. */
-async function mountScreen(recents: RecentStudy[], size?: { width: number; height: number }) {
+async function mountScreen(
+  recents: RecentStudy[] | null,
+  size?: { width: number; height: number },
+) {
   const asked: string[] = [];
   const props = {
     recents,
@@ -49,6 +52,17 @@ test("asks for a folder at once while no study is known", async () => {
   await expect.poll(() => asked).toEqual(["starter study", "pick", "begin"]);
   expect(await entry("IV").isDisabled()).toBe(true);
   expect(await isDrawerOpen()).toBe(false);
+});
+
+test.each([
+  ["the recent studies", [ROMANS], true, []],
+  ["a folder", [], false, ["pick"]],
+])("offers %s only once it knows which were opened", async (_what, recents, isOpen, expected) => {
+  const { asked, change, entry, isDrawerOpen } = await mountScreen(null);
+  await entry("II").click();
+  await change({ recents });
+  await expect.poll(isDrawerOpen).toBe(isOpen);
+  await expect.poll(() => asked).toEqual(expected);
 });
 
 test("gives the focus back after a folder dialog", async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { RecentStudy } from "../../../shared/study";
 import { hasCompletedOnboarding, markOnboardingCompleted } from "../../tour/onboarding";
 import { Logo } from "../../ui/Logo";
@@ -10,8 +10,8 @@ import { ThemeButton } from "./ThemeButton";
 import styles from "./WelcomeScreen.module.css";
 
 interface WelcomeScreenProps {
-  /** The latest first. */
-  recents: RecentStudy[];
+  /** The latest first; `null` until they are known. */
+  recents: RecentStudy[] | null;
   onOpenRecent: (path: string) => void;
   onRemoveRecent: (path: string) => void;
   /** Asks for the folder of a study. */
@@ -43,8 +43,26 @@ export function WelcomeScreen({
   onToggleTheme,
 }: WelcomeScreenProps) {
   const [isDrawerOpen, setDrawerOpen] = useState(false);
+  /** Whether an existing folder was asked for before the recent studies were known. */
+  const [isOpening, setOpening] = useState(false);
   const drawerEntry = useRef<HTMLButtonElement>(null);
   const closeDrawer = () => setDrawerOpen(false);
+
+  function openExisting() {
+    if (recents === null) setOpening(true);
+    else if (recents.length === 0) onPickFolder();
+    else setDrawerOpen(true);
+  }
+
+  const goOnOpening = useEffectEvent(() => {
+    if (!isOpening) return;
+    setOpening(false);
+    if (!busy) openExisting(); // else the person has turned to something else
+  });
+  const isKnown = recents !== null;
+  useEffect(() => {
+    if (isKnown) goOnOpening();
+  }, [isKnown]);
 
   useEffect(() => {
     if (!isDrawerOpen) return;
@@ -81,7 +99,7 @@ export function WelcomeScreen({
                 title="Open an existing folder"
                 hint="Reopen a recent study or browse for one on disk."
                 ref={drawerEntry}
-                onClick={recents.length === 0 ? onPickFolder : () => setDrawerOpen(true)}
+                onClick={openExisting}
               />
               <ActionEntry
                 number="III"
@@ -112,7 +130,7 @@ export function WelcomeScreen({
       <StudiesSidebar
         isOpen={isDrawerOpen}
         onClose={closeDrawer}
-        recents={recents}
+        recents={recents ?? []}
         onOpenRecent={(path) => {
           closeDrawer();
           onOpenRecent(path);
