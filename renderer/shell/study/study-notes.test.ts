@@ -8,8 +8,13 @@ import { StudyNotes } from "./study-notes";
 function setUp(files: Record<string, string>) {
   const disk = new Map(Object.entries(files));
   const read: string[] = [];
+  let isBroken = false;
   const notes = new StudyNotes({
     async readFiles(paths) {
+      if (isBroken) {
+        isBroken = false;
+        throw new Error("Quillmarsh has ended");
+      }
       read.push(...paths);
       return paths.map((path) => ({ path, content: disk.get(path) ?? null }));
     },
@@ -33,7 +38,12 @@ function setUp(files: Record<string, string>) {
     const { searchIndex } = notes.getState();
     return searchIndex && search(searchIndex, query).map(({ path }) => path);
   };
-  return { disk, read, notes, tree, found };
+  /** Fails the next request. */
+  const breakDown = () => {
+    isBroken = true;
+    vi.spyOn(console, "error").mockImplementation(() => {});
+  };
+  return { disk, read, notes, tree, found, breakDown };
 }
 
 test("reads a study once, and then only what is new or has changed", async () => {
@@ -56,6 +66,18 @@ test("reads a study once, and then only what is new or has changed", async () =>
   notes.setTree(tree());
   await vi.waitFor(() => expect(found("mercy")).toHaveLength(2));
   expect(read).toHaveLength(2);
+});
+
+test("reads on after a break in the connection, and nothing twice", async () => {
+  const files = Object.fromEntries(Array.from({ length: 60 }, (_, i) => [`/s/${i}.md`, "mercy"]));
+  const { read, notes, tree, found, breakDown } = setUp(files);
+  breakDown();
+  notes.setTree(tree());
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
+  expect(found("mercy")).toBeNull();
+  notes.readOn();
+  await vi.waitFor(() => expect(found("mercy")).toHaveLength(60));
+  expect(read).toHaveLength(60);
 });
 
 test("what is saved or changed while notes are read counts, not the older answer", async () => {
