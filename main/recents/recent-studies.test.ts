@@ -62,9 +62,39 @@ test("lists a renamed study once, though it was opened under its new name too", 
   const path = join(folder, "studies", "Boaz");
   await rename(old.path, path);
   await writeRecents([{ name: "Boaz", path, lastOpenedAt: 2 }, ...(await stored())]);
-  const boaz = { name: "Boaz", path, lastOpenedAt: 2, ...(await identityOf(path)) };
+  const identity = await identityOf(path);
+  const boaz = { name: "Boaz", path, lastOpenedAt: 2, ...identity, formerPath: old.path };
   expect(await readRecents()).toEqual([boaz]);
   expect(await stored()).toEqual([boaz]);
+});
+
+test.each([
+  ["follows a study that is opened where it was moved to", {}, true],
+  ["takes no new folder with a deleted one's number for it", { lastOpenedAt: 1 }, false],
+  ["takes no folder of another disk for it", { path: "/proc/Ruth" }, false],
+])("%s", async (_name, changes, isFollowed) => {
+  const ruth = await makeStudy("Ruth", Date.now() + 1000);
+  const path = join(folder, "Sermons", "Ruth");
+  const listed = { ...ruth, ...(await identityOf(ruth.path)), ...changes };
+  await mkdir(join(folder, "Sermons"));
+  await rename(ruth.path, path);
+  await writeRecents([{ name: "Ruth", path, lastOpenedAt: 1 }, listed]);
+  const [opened, other] = await readRecents();
+  expect(opened?.formerPath).toBe(isFollowed ? ruth.path : undefined);
+  expect(other?.missing).toBe(isFollowed ? undefined : true);
+});
+
+test("follows a moved study also when its old place was removed from the list", async () => {
+  const ruth = await makeStudy("Ruth", Date.now() + 1000);
+  await writeRecents([ruth]);
+  const path = join(folder, "Ruth");
+  await rename(ruth.path, path);
+  expect(await readRecents()).toMatchObject([{ path: ruth.path, missing: true }]);
+  await writeRecents([]);
+  expect(await readRecents()).toEqual([]);
+  await writeRecents([{ name: "Ruth", path, lastOpenedAt: 1 }]);
+  expect(await readRecents()).toMatchObject([{ path, formerPath: ruth.path }]);
+  expect(await stored()).toHaveLength(1);
 });
 
 test("takes a plain file in the folder's place for a missing study", async () => {

@@ -15,6 +15,12 @@ const MAX_RECENTS = 20;
 /** What stays with a folder when it is renamed: its numbers in the file system. */
 type Identity = Required<Pick<RecentStudy, "inode" | "dev">>;
 
+/**
+ * One that was removed from the list while it couldn't be found is only kept here: it may have been moved,
+ * and opened in its new place later.
+ */
+type StoredStudy = RecentStudy & { isRemoved?: true };
+
 /** Reading follows renamed folders and writes that down, so each read and write is one step here. */
 const queue = new SerialQueue();
 
@@ -24,14 +30,18 @@ export function readRecents(): Promise<RecentStudy[]> {
     const stored = await readFromDisk();
     const { recents, changed } = await reconcile(stored);
     if (changed) await writeToDisk(recents).catch(() => {}); // the next read finds out again
-    return recents;
+    return recents.filter(({ isRemoved }) => !isRemoved);
   });
 }
 
 export async function writeRecents(value: unknown): Promise<void> {
   if (!Array.isArray(value)) throw new Error("invalid recents payload");
   await queue.run(async () => {
-    await writeToDisk(await hydrateIdentities(value.filter(isRecentStudy)));
+    const recents = await hydrateIdentities(value.filter(isRecentStudy));
+    const removed = (await readFromDisk())
+      .filter(({ missing, path }) => missing && !recents.some((study) => study.path === path))
+      .map((study) => ({ ...study, isRemoved: true as const }));
+    await writeToDisk([...recents, ...removed]);
   });
 }
 
@@ -41,7 +51,7 @@ export function recentsSettled(): Promise<void> {
 }
 
 /** An empty list where there is no file, or none that can be understood. */
-async function readFromDisk(): Promise<RecentStudy[]> {
+async function readFromDisk(): Promise<StoredStudy[]> {
   try {
     const stored: unknown = JSON.parse(await readFile(recentsPath(), "utf-8"));
     return Array.isArray(stored) ? stored.filter(isRecentStudy).slice(0, MAX_RECENTS) : [];
@@ -50,25 +60,27 @@ async function readFromDisk(): Promise<RecentStudy[]> {
   }
 }
 
-function writeToDisk(recents: RecentStudy[]): Promise<void> {
+function writeToDisk(recents: StoredStudy[]): Promise<void> {
   return atomicWriteJson(recentsPath(), recents.slice(0, MAX_RECENTS));
 }
 
 /** Follows the folders that were renamed, and marks those that are gone. */
 async function reconcile(
-  stored: RecentStudy[],
-): Promise<{ recents: RecentStudy[]; changed: boolean }> {
-  const current = await fanOut(stored, reconcileOne);
-  // A study that was opened under its new name already is not listed twice.
-  const recents = current.filter(
-    ({ path }, i) => current.findIndex((other) => other.path === path) === i,
-  );
+  stored: StoredStudy[],
+): Promise<{ recents: StoredStudy[]; changed: boolean }> {
+  const current = await fanOut(stored, (study) => reconcileOne(study, stored));
+  const recents = current.flatMap((study) => {
+    // A study that was opened in its new place already is not listed twice.
+    const [first, moved] = current.filter(({ path }) => path === study.path);
+    if (first !== study) return [];
+    return moved?.formerPath ? { ...study, formerPath: moved.formerPath } : study;
+  });
   const changed = recents.length < stored.length || recents.some((study, i) => study !== stored[i]);
   return { recents, changed };
 }
 
 /** The very same record where nothing has changed. */
-async function reconcileOne(study: RecentStudy): Promise<RecentStudy> {
+async function reconcileOne(study: StoredStudy, listed: StoredStudy[]): Promise<StoredStudy> {
   const { missing, ...known } = study;
   const identity = await statIdentity(study.path);
   if (identity) {
@@ -76,7 +88,10 @@ async function reconcileOne(study: RecentStudy): Promise<RecentStudy> {
     const isCurrent = isSameFolder(study, identity) && study.name === name && missing !== true;
     return isCurrent ? study : { ...known, name, ...identity };
   }
-  const renamed = hasIdentity(study) ? await findRenamedSibling(study.path, study) : null;
+  const renamed = hasIdentity(study)
+    ? (!study.isRemoved && (await findRenamedSibling(study.path, study))) ||
+      (await findMoved(study, listed))
+    : null;
   if (renamed !== null) {
     await followRenamedStudy(study.path, renamed);
     return { ...known, name: basename(renamed), path: renamed, formerPath: study.path };
@@ -90,6 +105,35 @@ async function findRenamedSibling(path: string, identity: Identity): Promise<str
   const siblings = (await readdir(parent).catch(() => [])).map((name) => join(parent, name));
   const identities = await fanOut(siblings, statIdentity);
   return siblings.find((_, i) => isSameFolder(identity, identities[i])) ?? null;
+}
+
+/**
+ * Where a study has been opened since its folder was moved within its disk. The folder's numbers alone
+ * prove nothing: a disk gives those of a deleted folder to a new one, and two disks can have the same.
+ */
+async function findMoved(
+  study: RecentStudy & Identity,
+  listed: RecentStudy[],
+): Promise<string | null> {
+  const path = listed.find(
+    (other) => other.path !== study.path && isSameFolder(study, other),
+  )?.path;
+  const folder = path === undefined ? null : await stat(path).catch(() => null);
+  if (!path || !folder || !isSameFolder(study, { inode: folder.ino, dev: folder.dev })) return null;
+  // Some disks don't know when a folder was made, and say 1970.
+  const isOlder = folder.birthtimeMs > 0 && folder.birthtimeMs < study.lastOpenedAt;
+  return isOlder && (await isDiskThere(study)) ? path : null;
+}
+
+/** Whether what is left of the way to a folder is on the disk that had it. */
+async function isDiskThere({ path, dev }: RecentStudy & Identity): Promise<boolean> {
+  let folder = path;
+  while (folder !== dirname(folder)) {
+    folder = dirname(folder);
+    const identity = await statIdentity(folder);
+    if (identity) return identity.dev === dev;
+  }
+  return false;
 }
 
 /** Adds the identities that the window doesn't know, to recognise the folders by later. */
@@ -110,7 +154,7 @@ function isSameFolder(a: Partial<Identity>, b: Partial<Identity> | null | undefi
   return a.inode === b?.inode && a.dev === b?.dev;
 }
 
-function hasIdentity(study: RecentStudy): study is RecentStudy & Identity {
+function hasIdentity<Study extends RecentStudy>(study: Study): study is Study & Identity {
   return typeof study.inode === "number" && typeof study.dev === "number";
 }
 

@@ -60,7 +60,9 @@ For everybody else, a study is a plain folder:
 - **Carry it** — copy the folder to a USB stick and open the copy on the other computer.
 - **Share it** — keep it in a folder that a cloud service copies for you.
 
-Close the study on one computer, and let the service finish, before you open it on the other. Then no note is changed in two places at once.`,
+Close the study on one computer, and let the service finish, before you open it on the other. Then no note is changed in two places at once.
+
+Highlights, the days that you tick in reading plans and the earlier texts of notes belong to each computer and don't travel.`,
   },
   {
     id: "updates",

@@ -145,6 +145,6 @@ The folders and topics of the sidebar take no verses. To file one under a topic,
 
 Choose "Open an existing folder" there. The studies that you had open lately are listed; × takes one off the list and leaves its folder alone.
 
-Everything is saved before a study closes. If a note can't be written, the study stays open and tells you why. You can move or rename the folder while it is closed.`,
+Everything is saved before a study closes. If a note can't be written, the study stays open and tells you why. You can move or rename the folder while it is closed. On the same disk its highlights, reading plans and earlier texts follow once you open it there. On another disk or computer they stay behind, while notes, files and tabs come along.`,
   },
 ];

@@ -21,7 +21,7 @@ test("a study opened before the list was read joins it", async () => {
   const written: RecentStudy[][] = [];
   const recents = new Recents(
     {
-      read: () => new Promise((resolve) => (answer = resolve)),
+      read: async () => written[0] ?? new Promise((resolve) => (answer = resolve)),
       write: async (list) => void written.push(list),
     },
     storageWith({}),

@@ -44,9 +44,12 @@ export class Recents extends Store<RecentStudy[] | null> {
   /** Makes a new list from the current one and stores it. */
   change(update: (list: RecentStudy[]) => RecentStudy[]): Promise<void> {
     const change = this.#lastChange.then(async () => {
-      const list = update(await this.#read());
+      const before = await this.#read();
+      const list = update(before);
       this.setState(list);
       await writeRecents(this.#backEnd, list);
+      // What was kept of a study that has just been opened may lie where its folder was before.
+      if (list.some((study) => !before.includes(study))) await this.#read();
     });
     this.#lastChange = change.catch(() => {});
     return change;
