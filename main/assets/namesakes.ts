@@ -10,7 +10,7 @@ const lists = new Map<string, Promise<Map<string, string[]>>>();
 
 /**
  * The files of a study that have the name of a missing one: other programs embed a file by its name
- * alone, wherever it lies. Only where there is just one is it clear what is meant.
+ * alone, wherever it lies, or by the end of its way. Only where there is just one is it clear what is meant.
  */
 export async function findNamesakes(missingPath: string): Promise<string[]> {
   const root = findAllowedRoot(missingPath);
@@ -21,7 +21,18 @@ export async function findNamesakes(missingPath: string): Promise<string[]> {
     lists.set(root, list);
     setTimeout(() => lists.delete(root), FRESH_MS).unref();
   }
-  return (await list).get(comparable(basename(missingPath))) ?? [];
+  const namesakes = (await list).get(comparable(basename(missingPath))) ?? [];
+  const alike = namesakes.map((path) => countAlikeFolders(path, missingPath));
+  return namesakes.filter((_, i) => alike[i] === Math.max(...alike));
+}
+
+/** How many folders two ways have in common from their end. */
+function countAlikeFolders(path: string, other: string): number {
+  const [folders, others] = [path, other].map((way) =>
+    comparable(way).split(/[\\/]/).reverse().slice(1),
+  ) as [string[], string[]];
+  const end = folders.findIndex((folder, i) => folder !== others[i]);
+  return end < 0 ? folders.length : end;
 }
 
 /** There are new files, which may be those that are missing. */

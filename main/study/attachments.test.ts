@@ -108,6 +108,7 @@ test.each([
   ["old/Map.PNG", "maps/map.png"],
   ["maps/map.png", "maps/map.png"],
   ["scan.png", null], // there are two
+  ["old/b/scan.png", "b/scan.png"],
   ["Z\u00e4hlung.png", "maps/Za\u0308hlung.png"], // copied from a Mac
   ["gone.png", null],
 ])("a note that names %s means %s", async (target, file) => {

@@ -57,6 +57,7 @@ export function ReadingView(props: ReadingViewProps) {
   const { note, pane, text, studyPath, onOpenWikilink, ref } = props;
   const fontSize = useSetting("editorFontSize");
   const lineHeight = useSetting("editorLineHeight");
+  const notePath = note.path;
   const isChapter = useMemo(() => readChapterMeta(text), [text]);
   // The first pages of a long note come at once, the rest with the next pictures.
   const isAtBeginning = findTopLine(note, pane) === 0;
@@ -64,8 +65,9 @@ export function ReadingView(props: ReadingViewProps) {
   const [fileChanges, setFileChanges] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: changed files have other addresses
   const blocks = useMemo(
-    () => renderBlocks(isChapter ? stripPageMarkers(drawnText) : drawnText, { studyPath }),
-    [drawnText, isChapter, studyPath, fileChanges],
+    () =>
+      renderBlocks(isChapter ? stripPageMarkers(drawnText) : drawnText, { studyPath, notePath }),
+    [drawnText, isChapter, studyPath, notePath, fileChanges],
   );
   const menu = useEmbedMenu(note, studyPath);
 

@@ -1,4 +1,5 @@
 import { isFullOfMarks } from "../../shared/markdown-text";
+import { dirname, isMarkdownName, relativePath, stripMarkdownExt } from "../../shared/paths";
 import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "../media/embeds";
 import { EMPHASIS } from "./emphasis";
 import { escapeHtml } from "./escape-html";
@@ -7,6 +8,8 @@ import { makeSeeker } from "./seek";
 export interface RenderOptions {
   /** The open study's folder. Without one, embeds are only named. */
   studyPath: string | null;
+  /** Where the note lies, to find what it names by its way from there. */
+  notePath?: string;
 }
 
 /** In letters. Longer lines do without the finer points of the typeface. */
@@ -50,9 +53,16 @@ function drawMarkup(text: string, options: RenderOptions): string {
         finish("]]", closeTag);
 
   let line = parts.takeCode(text);
-  line = replaceLinks(line, "![", (source, alt, address) =>
-    finish(source, `<img src="${write(address)}" alt="${write(alt)}" loading="lazy">`),
-  );
+  line = replaceLinks(line, "![", (source, alt, address) => {
+    const way = findWay(parts.sourceOf(address), options);
+    const url =
+      way && classifyEmbed(way) === "image" && resolveAttachmentUrl(way, options.studyPath);
+    // It has no menu: that could not take it out of the note.
+    const tag = url
+      ? `<img class="rv-embed-image" src="${escapeHtml(url)}" alt="${write(alt) || escapeHtml(way)}" loading="lazy">`
+      : `<img src="${write(address)}" alt="${write(alt)}" loading="lazy">`;
+    return finish(source, tag);
+  });
   line = line.replace(EMBED_RE, (source, text: string) => {
     const body = readBody(text);
     const target = parts.sourceOf(body.target);
@@ -98,9 +108,13 @@ function drawMarkup(text: string, options: RenderOptions): string {
     return drawBody(source, body, tag, "</a>");
   });
   line = replaceLinks(line, "[", (source, label, address) => {
+    const way = findWay(parts.sourceOf(address), options);
     const isScript = SCRIPT_ADDRESS_RE.test(parts.sourceOf(address));
     const href = isScript ? "" : ` href="${write(address)}"`;
-    const tag = `<a${href} target="_blank" rel="noreferrer">`;
+    const tag =
+      way && (isMarkdownName(way) || classifyEmbed(way) === "image")
+        ? `<a class="rv-wikilink" href="#" data-linkpath="${escapeHtml(stripMarkdownExt(way))}">`
+        : `<a${href} target="_blank" rel="noreferrer">`;
     return finish("[", tag) + label + finish(source.slice(1 + label.length), "</a>");
   });
   line = line.replace(AUTOLINK_RE, (source, address: string) => {
@@ -112,6 +126,30 @@ function drawMarkup(text: string, options: RenderOptions): string {
     escapeHtml(line),
   ).replace(/~~([^~]+)~~/g, "<del>$1</del>");
   return parts.htmlOf(allowBareTags(line));
+}
+
+/**
+ * The way from the study's folder to what a link in plain Markdown leads to, as most programs write it.
+ * `null` for what lies elsewhere.
+ */
+function findWay(address: string, { studyPath, notePath }: RenderOptions): string | null {
+  if (/^\p{Cc}*[a-z][a-z\d+.-]*:/iu.test(address)) return null;
+  const way = decodeAddress(address.replace(/#.*/s, ""));
+  const folder = studyPath && notePath && relativePath(studyPath, dirname(notePath));
+  const segments = folder && !way.startsWith("/") ? folder.split(/[\\/]/) : [];
+  for (const segment of way.split(/[\\/]/)) {
+    if (segment === "..") segments.pop();
+    else if (segment !== "." && segment !== "") segments.push(segment);
+  }
+  return segments.join("/");
+}
+
+function decodeAddress(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
 }
 
 /** What rules have finished. In the line a mark stands for each part, which means nothing to others. */

@@ -41,7 +41,12 @@ test.each([
   [
     "flat lists",
     "- a\n   * [ ] b\n+ c\n12. d\n7.  e\n1) f",
-    "<ul><li>a</li><li>[ ] b</li><li>c</li></ul>\n<ol><li>d</li><li>e</li></ol>\n<p>1) f</p>",
+    '<ul><li>a</li><li>[ ] b</li><li>c</li></ul>\n<ol start="12"><li>d</li><li>e</li></ol>\n<p>1) f</p>',
+  ],
+  [
+    "an outline that goes on counting",
+    "3. a\n   - b\n4. c\n\n5. d\n   text\n6. e\n\nText\n7. f",
+    '<ol><li>a</li></ol>\n<ul><li>b</li></ul>\n<ol start="4"><li>c</li></ol>\n<ol start="5"><li>d</li></ol>\n<p>   text</p>\n<ol start="6"><li>e</li></ol>\n<p>Text</p>\n<ol><li>f</li></ol>',
   ],
   [
     "paragraphs up to the next block",
@@ -76,6 +81,20 @@ test.each([
   ["no properties", "\na\n\n# b", [1, 3]],
 ])("tells the line of each block below %s", (_name, note, lines) => {
   expect(renderBlocks(note, { studyPath: null }).map(({ line }) => line)).toEqual(lines);
+});
+
+test.each([
+  ["beside the note", "![a](b.png)", "![[Sermons/2020/b.png|a]]"],
+  ["above it", "![a](../../b%20c.png#d)", "![[b c.png|a]]"],
+  ["without words", "![](./b.png)", "![[Sermons/2020/b.png]]"],
+  ["from the top", "[a](/b/c.png)", "[[b/c.png|a]]"],
+  ["out of the study", "![a](../../../../b.png)", "![[b.png|a]]"],
+  ["with a broken address", "![a](100%.png)", "![[Sermons/2020/100%.png|a]]"],
+  ["as a note", "[*a*](../b%20c.md#d)", "[[Sermons/b c|*a*]]"],
+])("finds what a note in plain Markdown names %s", (_name, plain, own) => {
+  const draw = (text: string) =>
+    renderMarkdown(text, { studyPath: "/s", notePath: "/s/Sermons/2020/e.md" });
+  expect(draw(plain)).toBe(draw(own).replace(/ data-embed-target="[^"]*"/, ""));
 });
 
 test("takes a keyword with a hyphen for a quote", () => {
@@ -124,8 +143,8 @@ test.each([
   ],
   ["[a](b c) [](d) [e](f", "[a](b c) [](d) [e](f"],
   [
-    "[a](JavaScript:b) [c](\u0001data:d) [e](other.md)",
-    `<a ${web}>a</a> <a ${web}>c</a> <a href="other.md" ${web}>e</a>`,
+    "[a](JavaScript:b) [c](\u0001data:d) [e](other.pdf)",
+    `<a ${web}>a</a> <a ${web}>c</a> <a href="other.pdf" ${web}>e</a>`,
   ],
   [
     "<https://a.b/c_d_e> <https://a.b?c&d> https://a.b",
@@ -133,8 +152,8 @@ test.each([
   ],
   // Pictures and embeds
   [
-    '![a `b`](c_d_e.png "t") ![](f)',
-    '<img src="c_d_e.png" alt="a `b`" loading="lazy"> <img src="f" alt="" loading="lazy">',
+    '![a `b`](http://c/d_e_f.png "t") ![](g)',
+    '<img src="http://c/d_e_f.png" alt="a `b`" loading="lazy"> <img src="g" alt="" loading="lazy">',
   ],
   ["[![a](b)](c)", `<a href="c" ${web}><img src="b" alt="a" loading="lazy"></a>`],
   [

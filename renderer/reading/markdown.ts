@@ -165,8 +165,20 @@ function makeListRule(tag: "ul" | "ol", marker: RegExp): Rule {
     const end = findEnd(lines, start, (line) => marker.test(line));
     if (end === start) return null;
     const items = lines.slice(start, end).map((line) => line.replace(marker, ""));
-    return { html: `<${tag}>${renderListItems(items, options)}</${tag}>`, end };
+    const first = tag === "ol" ? findFirstNumber(lines, start) : 1;
+    const opening = first === 1 ? tag : `${tag} start="${first}"`;
+    return { html: `<${opening}>${renderListItems(items, options)}</${tag}>`, end };
   };
+}
+
+/** A line of a list, or of text that belongs to one of its items. */
+const IN_LIST_RE = /^\s*(?:[-*+]|\d+\.)\s|^(?: {2}|\t)/;
+
+/** An outline goes on counting below what stands under one of its numbers. Other lists begin with 1. */
+function findFirstNumber(lines: string[], start: number): number {
+  let above = start - 1;
+  while (lines[above]?.trim() === "") above--;
+  return IN_LIST_RE.test(lines[above] ?? "") ? Number.parseInt(lines[start] ?? "", 10) : 1;
 }
 
 /** All items stand side by side, whatever their indentation. */

@@ -42,7 +42,9 @@ export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
     frame.replaceWith(holder);
     holder.append(frame);
   }
-  for (const embed of content.querySelectorAll<HTMLElement>(".rv-embed-image, .rv-pdf")) {
+  for (const embed of content.querySelectorAll<HTMLElement>(
+    "[data-embed-target]:is(img, .rv-pdf)",
+  )) {
     embed.tabIndex = 0; // so that the keyboard can open its menu, and enter the PDF
   }
   for (const block of content.children) {

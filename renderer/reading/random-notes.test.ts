@@ -68,7 +68,7 @@ const PIECES = [
 /** Every element that a rule makes, with its attributes. */
 const ELEMENTS: Record<string, string> = {
   ...Object.fromEntries(
-    "blockquote br del em h1 h2 h3 h4 h5 h6 kbd li mark ol p pre s strong sub sup table tbody thead tr u ul"
+    "blockquote br del em h1 h2 h3 h4 h5 h6 kbd li mark p pre s strong sub sup table tbody thead tr u ul"
       .split(" ")
       .map((name) => [name, ""]),
   ),
@@ -78,6 +78,7 @@ const ELEMENTS: Record<string, string> = {
   hr: "class",
   iframe: "class src title data-embed-target loading",
   img: "class src alt data-embed-target loading",
+  ol: "start",
   span: "class aria-hidden data-embed data-src data-label data-embed-target",
   table: "class",
   td: "style data-breaks",
