@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -197,7 +197,7 @@ test("a canvas that can't be drawn says so, stays as it is, and lets the study o
 });
 
 test("one click gives a canvas the window and the keys, another gives the window back", async () => {
-  const { page, readElements } = await openCanvas();
+  const { page, study, readElements } = await openCanvas();
   const before = await readElements();
   await page.mouse.click(700, 690, { button: "right" });
   await page.getByText("Canvas & Shape properties").click(); // the menu's last item, above the dock
@@ -210,4 +210,21 @@ test("one click gives a canvas the window and the keys, another gives the window
   await page.getByRole("button", { name: "Exit focus mode" }).click();
   await page.getByRole("button", { name: "Canvases" }).waitFor();
   await expect.poll(async () => (await readElements()).length).toBe(before.length + 1);
+
+  // Without an open canvas it makes one, and takes it again as long as nobody has drawn on it.
+  const pressDock = async (expected: string[]) => {
+    await page.getByRole("button", { name: "Notes", exact: true }).click();
+    await page.getByRole("button", { name: "Canvases" }).click();
+    await expect.poll(() => hasFocus(page)).toBe(true);
+    const files = await readdir(study);
+    expect(files.filter((file) => file.startsWith("Untitled")).sort()).toEqual(expected);
+  };
+  const exit = () => page.getByRole("button", { name: "Exit focus mode" }).click();
+  await pressDock(["Untitled.excalidraw"]);
+  await exit();
+  await pressDock(["Untitled.excalidraw"]);
+  await page.keyboard.press("r");
+  await drag(page, [200, 100], [260, 160]);
+  await exit();
+  await pressDock(["Untitled 1.excalidraw", "Untitled.excalidraw"]);
 });

@@ -34,7 +34,7 @@ A note with the same name as the topic stands on top as its overview: a good pla
 2. Press N, or "Write a thought" in the bar that appears.
 3. Choose a topic, or type the name of a new one, and press Enter.
 
-A new note opens with the verse quoted, and you write below it. It belongs to the topic from the start, so its page lists the verse at once.`,
+A new note opens with the verse quoted and its name selected. Click below the verse, and write. It belongs to the topic from the start, so its page lists the verse at once.`,
   },
   {
     id: "quick-switcher",
@@ -59,12 +59,15 @@ Dragging changes the order alone. To show a note under another topic, too, name 
   {
     id: "reconcile-topics",
     title: "Tidy up topics",
-    summary: "When folders were renamed outside Quillmarsh, one command brings all names in line.",
+    summary:
+      "When folders were renamed outside Quillmarsh, one command brings their notes in line.",
     body: `Notes name their topics in their properties, and topics are folders. If you rename such a folder in your file manager, the two may no longer say the same.
 
-Press ⌘P and run "Reconcile topics (fix filename + frontmatter drift)". A message tells what was changed, or that all was well.
+Press ⌘P and run "Reconcile topics (fix filename + frontmatter drift)". In the notes inside a topic's folder, the folder's name takes the place of topics that are no more. A message tells what was changed, or that all was well.
 
-You don't need this when you rename topics in Quillmarsh itself. "Rename topic…" in the right-click menu takes care of the notes.`,
+Notes that lie elsewhere keep the old name in their properties, until you change it there.
+
+You don't need this when you rename topics in Quillmarsh itself. "Rename topic…" in the right-click menu takes care of all notes.`,
   },
   {
     id: "outline",

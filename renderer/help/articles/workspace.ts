@@ -46,7 +46,7 @@ Hold ⌘ while you click a link, and it opens in a new tab. When you open the st
 - **"Show canvases"** — every whiteboard of the study.
 - **"Show search panel"** — all notes by their words.
 
-These are commands: press ⌘P and type their names. The first icons of the dock lead to notes and canvases, the magnifying glass above the sidebar to the search. The double arrow there folds all topics at once.`,
+These are commands: press ⌘P and type their names. The first icon of the dock leads to the notes, the magnifying glass above the sidebar to the search. The double arrow there folds all topics at once.`,
   },
   {
     id: "right-sidebar",
@@ -79,7 +79,9 @@ It can be wrong. Read what it has written, and check it against Scripture.`,
     id: "canvases",
     title: "Think on a canvas",
     summary: "A whiteboard for drawings, arrows and cards with your notes and verses.",
-    body: `Run "Create new canvas" in the command palette, or press "Canvases" in the dock to give one the whole window. "Exit focus" brings everything else back.
+    body: `Run "Show canvases" in the command palette for the list of those that you have, and "Create new canvas" for another one.
+
+"Canvases" in the dock gives the open canvas the whole window, or an empty one if none is open. "Exit focus" closes it and brings everything else back.
 
 - **Notes** — drag one from the left sidebar. Its card opens the note.
 - **Verses** — drag them from the Bible.

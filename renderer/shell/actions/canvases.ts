@@ -1,6 +1,6 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { EMPTY_SCENE, formatScene } from "../../../shared/canvas/scene";
-import { basename, joinPath } from "../../../shared/paths";
+import { basename, dirname, isSamePath, joinPath } from "../../../shared/paths";
 import type { AppSettings } from "../../../shared/settings";
 import type { CanvasHandle } from "../../canvas/canvas-handle";
 import type { Dialogs } from "../../dialogs/dialogs";
@@ -16,7 +16,12 @@ import type { Opening } from "./opening";
 interface CanvasesDeps {
   backEnd: Pick<
     Api["study"],
-    "createNoteAtPath" | "writeFile" | "pickAttachmentFiles" | "copyAttachmentFromPath"
+    | "listCanvases"
+    | "readFile"
+    | "createNoteAtPath"
+    | "writeFile"
+    | "pickAttachmentFiles"
+    | "copyAttachmentFromPath"
   >;
   study: Pick<Study, "getState" | "refreshTree">;
   workspace: Pick<Workspace, "getState" | "focusedPath">;
@@ -25,6 +30,8 @@ interface CanvasesDeps {
   dialogs: Pick<Dialogs, "note" | "attachment">;
   loadSettings(): Promise<Pick<AppSettings, "newAttachmentLocation">>;
 }
+
+const UNTITLED_RE = /^Untitled(?: \d+)?\.excalidraw$/;
 
 /** What makes canvases, gives them the window, and puts notes and pictures onto them. */
 export function createCanvases(deps: CanvasesDeps) {
@@ -43,9 +50,24 @@ export function createCanvases(deps: CanvasesDeps) {
       await backEnd.writeFile(path, formatScene(EMPTY_SCENE));
       await study.refreshTree();
       if (study.getState().root?.path !== root) return;
-      wantedFocus.ask(path);
-      await opening.handleOpenFile(path);
+      await openCanvas(path);
     });
+  }
+
+  async function openCanvas(path: string): Promise<void> {
+    wantedFocus.ask(path);
+    await opening.handleOpenFile(path);
+  }
+
+  /** One that was made here before, and nobody has drawn on. */
+  async function findUntouchedCanvas(): Promise<string | null> {
+    const root = study.getState().root?.path;
+    if (root === undefined) return null;
+    for (const { name, path } of await backEnd.listCanvases(root)) {
+      if (!UNTITLED_RE.test(name) || !isSamePath(dirname(path), root)) continue;
+      if ((await backEnd.readFile(path)) === formatScene(EMPTY_SCENE)) return path;
+    }
+    return null;
   }
 
   /** Resolves when the picture is there. One that can't be shown is named in a toast. */
@@ -89,12 +111,17 @@ export function createCanvases(deps: CanvasesDeps) {
     /** Makes an empty canvas at the study's root and opens it in the focused group. */
     handleCreateCanvas,
 
-    /** Gives the focused canvas, or a new one, the whole window. */
+    /** Gives the focused canvas, or an empty one, the whole window. */
     async handleOpenCanvasFocus(): Promise<void> {
       const path = workspace.focusedPath();
-      // What was pressed goes with the window's frame, and the keyboard's focus with it.
-      if (path !== null && isCanvasPath(path)) wantedFocus.ask(path);
-      else await handleCreateCanvas();
+      if (path !== null && isCanvasPath(path)) {
+        // What was pressed goes with the window's frame, and the keyboard's focus with it.
+        wantedFocus.ask(path);
+      } else {
+        const untouched = await findUntouchedCanvas().catch(() => null);
+        if (untouched !== null) await openCanvas(untouched);
+        else await handleCreateCanvas();
+      }
       focusMode.setState(true);
     },
 
