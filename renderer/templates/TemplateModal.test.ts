@@ -66,7 +66,7 @@ test("what was typed stays until another template is chosen, and an empty field 
   await title.fill("");
   await page.getByLabel("Created").fill("");
   expect(await page.locator("pre").textContent()).toBe(
-    `---\ntitle: "Untitled"\ntags: []\ncreated: ${todayIso()}\n---\n\n# Untitled\n`,
+    `---\ntitle: "Untitled"\ntags: []\ncreated: ${todayIso()}\n---\n\n# Untitled\n\n`,
   );
   await title.fill("Gleaning");
   await row("Topical study").click();

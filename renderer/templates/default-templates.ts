@@ -643,7 +643,8 @@ created: {{date}}
 export const DEFAULT_TEMPLATES: readonly NoteTemplate[] = [
   ...[BLANK, VERSE_STUDY, CHARACTER_STUDY, TOPICAL_STUDY, SERMON_NOTES, BOOK_OVERVIEW],
   ...[DAILY_DEVOTION, PRAYER_JOURNAL, LECTIO_DIVINA, WORD_STUDY, SMALL_GROUP_GUIDE, SOURCE_QUOTE],
-].map((template) => ({ ...template, body: openItems(template.body) }));
+  // The empty line parts what is written at the end from the last question.
+].map((template) => ({ ...template, body: `${openItems(template.body)}\n` }));
 
 /** Ends empty items and quotes with a blank, behind which one types on. No editor leaves it above. */
 function openItems(body: string): string {

@@ -14,7 +14,7 @@ test("one goes on writing where the new note waits for words", async () => {
   await page.getByRole("button", { name: "Show sidebar" }).waitFor();
   const dialog = page.getByRole("dialog", { name: "New note from template" });
   for (const [name, heading, file, text] of [
-    ["Blank note", "Untitled", "Untitled.md", "\n# Untitled\nBoaz"],
+    ["Blank note", "Untitled", "Untitled.md", "\n# Untitled\n\nBoaz"],
     ["Character study", "David", "David.md", "\n\n- Boaz\n- \n"],
     ["Lectio Divina", "Matthew", "Matthew 6-9-13 — Lectio.md", "only that.*\n\nBoaz\n\n#"],
   ] as const) {
@@ -49,7 +49,7 @@ test("each template makes a note whose properties and references can be used", a
     made.add(file);
     const text = await readFile(join(study, file), "utf8");
     expect(text).not.toMatch(/\{\{|\}\}/);
-    expect(text).toMatch(/\S ?\n$/);
+    expect(text).toMatch(/\S ?\n\n$/);
     const { data } = parseFrontmatter(text);
     expect(data.get("created")).toBe(todayIso());
     for (const [key, value] of data) {
