@@ -1,6 +1,5 @@
 import { closeBrackets } from "@codemirror/autocomplete";
 import { bracketMatching, defaultHighlightStyle, syntaxHighlighting } from "@codemirror/language";
-import { search } from "@codemirror/search";
 import { EditorState, type Extension } from "@codemirror/state";
 import { EditorView, placeholder } from "@codemirror/view";
 import type { BibleRefParser } from "../../shared/bible/references";
@@ -10,6 +9,7 @@ import { calloutDecorationPlugin } from "./callouts";
 import { carets } from "./carets";
 import { dividerDecorationPlugin } from "./dividers";
 import { droppedVerses } from "./dropped-verses";
+import { findPanel } from "./find";
 import { frontmatterGuard, frontmatterHidePlugin } from "./frontmatter";
 import { heldPassages } from "./held-passages";
 import { hiddenEdges } from "./hidden-edges";
@@ -58,8 +58,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     closeBracketsBesideTypography(smartTypography),
     placeholder("Type / to open the command menu, or just start writing…"),
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
-    search({ top: true }),
-    EditorState.phrases.of(FIND_PANEL_WORDS),
+    findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
     sourceMode ? [] : hiddenEdges,
     bracketMatching(),
@@ -98,16 +97,3 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     makeTheme(sourceMode),
   ];
 }
-
-const FIND_PANEL_WORDS = {
-  next: "Next",
-  previous: "Previous",
-  all: "Select all",
-  "match case": "Match case",
-  regexp: "Pattern",
-  "by word": "Whole words",
-  replace: "Replace",
-  "replace all": "Replace all",
-  close: "Close",
-  go: "Go",
-};

@@ -1,4 +1,3 @@
-import { SearchQuery, setSearchQuery } from "@codemirror/search";
 import {
   EditorSelection,
   EditorState,
@@ -56,18 +55,6 @@ export const frontmatterGuard: Extension = [
     if (newSelection.ranges.every(({ from }) => from >= textStart)) return transaction;
     return [transaction, { selection: moveBehind(newSelection, textStart), sequential: true }];
   }),
-  // Nobody looks for what can't be seen, and to replace it would need a change of the front matter.
-  EditorState.transactionExtender.of(({ effects }) => {
-    const queries = effects.filter(
-      (effect) => effect.is(setSearchQuery) && effect.value.test !== isBehindFrontmatter,
-    );
-    if (queries.length === 0) return null; // else the note's next text would be made once more
-    return {
-      effects: queries.map(({ value }) =>
-        setSearchQuery.of(new SearchQuery({ ...value, test: isBehindFrontmatter })),
-      ),
-    };
-  }),
   // An input method goes on in the line where it has begun.
   EditorView.domEventObservers({
     compositionstart: (_event, view) => startLineBelowFrontmatter(view),
@@ -109,10 +96,6 @@ function hideLines(doc: Text): DecorationSet {
     ranges.push(hiddenLine.range(line.from));
   }
   return Decoration.set(ranges);
-}
-
-function isBehindFrontmatter(_match: string, { doc }: EditorState, from: number): boolean {
-  return from >= positionPastFrontmatter(doc);
 }
 
 export function endsWithFrontmatter(doc: Text): boolean {

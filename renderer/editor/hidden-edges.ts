@@ -18,9 +18,8 @@ import { type HiddenText, listHidden } from "./hidden-text";
 export const hiddenEdges: Extension = [
   EditorState.transactionFilter.of((transaction) => {
     const { startState, newSelection, docChanged } = transaction;
-    if (docChanged || !transaction.isUserEvent("select") || newSelection.ranges.length > 1) {
-      return transaction;
-    }
+    const isMoved = transaction.isUserEvent("select") && !transaction.isUserEvent("select.search");
+    if (docChanged || !isMoved || newSelection.ranges.length > 1) return transaction;
     const { anchor, head, empty, goalColumn } = newSelection.main;
     // While the button is down, each report comes from the place where the last one has led.
     const isPointed = transaction.isUserEvent("select.pointer");
