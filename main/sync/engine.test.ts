@@ -313,6 +313,25 @@ test("what the socket misses while all notes are being compared is caught up aft
   await expect.poll(() => readNotes(laptop)).toHaveProperty(["Boaz.md"]);
 });
 
+test("what the socket misses in a second break comes soon, on a slow network and with the clock set back", async () => {
+  const put = (path: string) =>
+    service.studies
+      .get(studyId)
+      ?.notes.answer({ method: "PUT", path, deviceId: "tablet", content: "new" });
+  const { now } = Date;
+  service.faults.delayMs = 700;
+  await startEngine(laptop);
+  for (const path of ["Ruth.md", "Boaz.md"]) {
+    await expect.poll(() => getEngineStatus(laptop).phase).toBe("connected");
+    await sleep(3000); // until all notes have been compared
+    service.endSockets();
+    await expect.poll(() => getEngineStatus(laptop).phase).toBe("offline");
+    put(path);
+    await expect.poll(() => readNotes(laptop)).toHaveProperty([path]);
+    if (path === "Ruth.md") vi.spyOn(Date, "now").mockImplementation(() => now() - 3_600_000);
+  }
+});
+
 test("a request from before a break of the network holds nothing up", async () => {
   await startEngine(laptop);
   await expect.poll(() => getEngineStatus(laptop).phase).toBe("connected");

@@ -40,6 +40,8 @@ const DELETION_DEBOUNCE_MS = 1000;
  */
 const CATCH_UP_REST = 20;
 const LONGEST_REST_MS = 10 * 60 * 1000;
+/** Of each note that is known. What a listing takes beyond a millisecond for each is the network's time. */
+const LONGEST_REST_PER_NOTE_MS = 20;
 /** A connection may be dead without an end, as after the machine has slept. */
 const HEARTBEAT_MS = 30_000;
 /** A service may take requests, and answer none. */
@@ -330,8 +332,14 @@ export class SyncEngine {
   /** The socket is back after a break. */
   #catchUpAgain(): void {
     giveUpOldRequests();
-    const restMs = Math.min(CATCH_UP_REST * this.#lastCatchUpMs, LONGEST_REST_MS);
-    const waitMs = this.#lastCatchUpAt + restMs - Date.now();
+    const noteCount = Object.keys(this.#folder?.keeper.state.files ?? {}).length;
+    const restMs = Math.min(
+      CATCH_UP_REST * this.#lastCatchUpMs,
+      LONGEST_REST_PER_NOTE_MS * noteCount,
+      LONGEST_REST_MS,
+    );
+    // The clock may have been set back since.
+    const waitMs = Math.min(this.#lastCatchUpAt + restMs - Date.now(), restMs);
     clearTimeout(this.#catchUps);
     this.#catchUps = setTimeout(
       () => {
