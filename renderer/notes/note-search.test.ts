@@ -16,17 +16,18 @@ test.each([
   ["no other word for a short one", "ant", []],
   ["any of several words", "peace gift", ["Grace", "Romans"]],
   ["a folder", "topics", ["Grace"]],
+  ["nothing by the way to the study, nor by what is like it", "study, stuxy", []],
   ["only the word before an apostrophe", "faith's", ["Romans"]],
   ["only the word behind one", "t’İznik", ["Romans"]],
   ["a word with a letter that grows in lower case", "iznik", ["Romans"]],
   ["nothing for blanks", "  ", []],
   ["nothing of what could not be read", "unreadable", []],
 ])("finds %s", async (_name, query, found) => {
-  expect(names(await buildSearchIndex(notes), query)).toEqual(found);
+  expect(names(await buildSearchIndex("/study", notes), query)).toEqual(found);
 });
 
 test("tells where a word stands and how often", async () => {
-  const [hit] = search(await buildSearchIndex(notes), "gift gift");
+  const [hit] = search(await buildSearchIndex("/study", notes), "gift gift");
   expect(hit).toMatchObject({ path: "/study/Topics/Grace.md", name: "Grace", matchCount: 3 });
   expect(hit?.snippet[1]).toEqual({ text: "gift", highlight: true });
 });
@@ -37,7 +38,10 @@ test.each([
   ["of the body's beginning, for a name", "romans", /^By grace/],
 ])("shows an excerpt %s", async (_name, query, excerpt) => {
   const content = "---\ntype: sermon\ntopics: [Grace]\n---\nBy grace through faith";
-  const [hit] = search(await buildSearchIndex([{ path: "/study/Romans.md", content }]), query);
+  const [hit] = search(
+    await buildSearchIndex("/study", [{ path: "/study/Romans.md", content }]),
+    query,
+  );
   expect(hit?.snippet.map(({ text }) => text).join("")).toMatch(excerpt);
 });
 
@@ -45,7 +49,7 @@ test.each([
   ["an apostrophe, however it is written", "israel's", "The king is Israel’s own", "Israel’s"],
   ["an accent, however it is stored", "k\u00e9sed", "Mercy is Ke\u0301sed", "K\u00e9sed"],
 ])("marks a word with %s", async (_name, query, content, word) => {
-  const index = await buildSearchIndex([{ path: "/study/Word.md", content }]);
+  const index = await buildSearchIndex("/study", [{ path: "/study/Word.md", content }]);
   const [hit] = search(index, query);
   expect(hit?.snippet.find(({ highlight }) => highlight)?.text).toBe(word);
   expect(hit?.matchCount).toBe(1);
@@ -54,7 +58,7 @@ test.each([
 test("finds a long note once, by any of its words", async () => {
   const path = "/study/Long.md";
   const content = `first ${"word ".repeat(60_000)} last`;
-  const index = await buildSearchIndex([{ path, content }]);
+  const index = await buildSearchIndex("/study", [{ path, content }]);
   expect(names(index, "last first")).toEqual(["Long"]);
   expect(search(index, "word")[0]?.matchCount).toBe(60_000);
 
@@ -64,7 +68,7 @@ test("finds a long note once, by any of its words", async () => {
 
 test("takes in what has changed, and keeps what is saved meanwhile", async () => {
   const old = Array.from({ length: 3000 }, (_, i) => ({ path: `/${i}.md`, content: `old ${i}` }));
-  const index = await buildSearchIndex(old);
+  const index = await buildSearchIndex("/", old);
 
   const changed = old.slice(1).map(({ path }) => ({ path, content: "new words" }));
   const refreshed = refreshSearchIndex(index, changed);
@@ -83,7 +87,7 @@ test("lets other work go first, and stops when it is no longer wanted", async ()
     content: `${i} `.repeat(200),
   }));
   const closing = new AbortController();
-  const index = buildSearchIndex(many, closing.signal);
+  const index = buildSearchIndex("/", many, closing.signal);
   setTimeout(() => closing.abort());
   await expect(index).rejects.toThrow("aborted");
 });

@@ -1,6 +1,6 @@
 import MiniSearch from "minisearch";
 import { parseFrontmatter } from "../../shared/front-matter";
-import { noteName } from "../../shared/paths";
+import { noteName, relativePath } from "../../shared/paths";
 import type { FileReadResult } from "../../shared/study";
 import { extractTerms, listSpellings, lowerCaseInPlace } from "./search-query";
 import { forEachInSlices } from "./slices";
@@ -51,17 +51,21 @@ const ELIDED_LETTER_RE = /(?<=\p{L})['’]\p{L}(?!\p{L})|(?<!\p{L})\p{L}['’](?
  * for what is saved meanwhile, refresh it with the texts as they are then.
  */
 export async function buildSearchIndex(
+  studyPath: string,
   notes: readonly FileReadResult[],
   signal?: AbortSignal,
 ): Promise<NoteSearchIndex> {
   const docs = new MiniSearch<SearchDoc>({
-    fields: ["name", "path", "content"],
+    // The place is the path within the study, as what stands before it is the same for all notes.
+    fields: ["name", "place", "content"],
     storeFields: ["id", "path", "name", "content"],
+    extractField: (doc, field) =>
+      field === "place" ? (relativePath(studyPath, doc.path) ?? "") : doc[field as keyof SearchDoc],
     // macOS and some keyboards store "é" as two characters.
     tokenize: (text) => lowerCaseInPlace(text.normalize("NFC")).match(WORD_RE) ?? [],
     processTerm: (term) => term,
     searchOptions: {
-      boost: { name: 3, path: 1.5 },
+      boost: { name: 3, place: 1.5 },
       prefix: true,
       fuzzy: (term) => (term.length > LONGEST_EXACT_WORD ? 0.2 : false),
     },

@@ -69,8 +69,8 @@ export const rows: BenchRow[] = [
     limit: 50,
     unit: "ms",
     measure: async () => {
-      const { texts } = await readStudy();
-      return measureLongestStretch(() => buildSearchIndex(texts));
+      const { root, texts } = await readStudy();
+      return measureLongestStretch(() => buildSearchIndex(root.path, texts));
     },
   },
   {
@@ -104,12 +104,12 @@ export const rows: BenchRow[] = [
 
 /** Our index of all notes, and one of the bare library with its own settings. */
 const fillIndexes = once(async () => {
-  const { texts } = await readStudy();
-  await buildSearchIndex(texts.slice(0, 500)); // or the first of the two would be the slower one
+  const { root, texts } = await readStudy();
+  await buildSearchIndex(root.path, texts.slice(0, 500)); // or the first of the two would be the slower one
   const bareIndex = new MiniSearch({ idField: "path", fields: ["path", "content"] });
   const bareMs = measureMs(() => bareIndex.addAll(texts));
   const begun = performance.now();
-  const index = await buildSearchIndex(texts);
+  const index = await buildSearchIndex(root.path, texts);
   return {
     ours: { index, ms: performance.now() - begun },
     bare: { index: bareIndex, ms: bareMs },
