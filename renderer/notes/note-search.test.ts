@@ -55,6 +55,55 @@ test.each([
   expect(hit?.matchCount).toBe(1);
 });
 
+// What notes say in ten scripts, and each search with the words that its excerpt marks.
+const SCRIPTS: Record<string, [text: string, searches: Record<string, string[]>]> = {
+  Latin: [
+    "Gottes Größe, cœur et prière, miłość, Đức Tin",
+    {
+      grosse: ["Größe"],
+      GRÖSSE: ["Größe"],
+      coeur: ["cœur"],
+      priere: ["prière"],
+      "prie\u0300re": ["prière"],
+      milosc: ["miłość"],
+      "duc tin": ["Đức", "Tin"],
+    },
+  ],
+  Greek: ["ὁ θεὸς ἀγάπη ἐστίν, ὁ λόγος", { αγαπη: ["ἀγάπη"], ΛΟΓΟΣ: ["λόγος"], θεοσ: ["θεὸς"] }],
+  Cyrillic: ["Бог есть любовь во всём", { любовь: ["любовь"], всем: ["всём"], люб: ["люб"] }],
+  Hebrew: ["שָׁלוֹם עֲלֵיכֶם", { שלום: ["שָׁלוֹם"], שָׁלוֹם: ["שָׁלוֹם"], עליכם: ["עֲלֵיכֶם"] }],
+  Arabic: ["اَللّٰهُ مَحَبَّةٌ أَمَلٌ", { محبة: ["مَحَبَّةٌ"], الله: ["اَللّٰهُ"], امل: ["أَمَلٌ"] }],
+  Han: [
+    "神爱世人，甚至将他的独生子赐给他们",
+    { 世人: ["世人"], 爱: ["爱"], 子: ["子"], 独生子: ["独生子"] },
+  ],
+  Kana: [
+    "初めにことばがあった。イエス・キリスト",
+    { ことば: ["ことば"], キリスト: ["キリスト"], 初: ["初"] },
+  ],
+  Hangul: [
+    "하나님이 세상을 이처럼 사랑하사",
+    { 하나님: ["하나님"], 사랑: ["사랑"], ["세상".normalize("NFD")]: ["세상"] },
+  ],
+  Devanagari: ["परमेश्वर प्रेम है", { प्रेम: ["प्रेम"], परमेश्वर: ["परमेश्वर"] }],
+  Armenian: ["Աստված սեր է", { ԱՍՏՎԱԾ: ["Աստված"], սեր: ["սեր"] }],
+};
+
+test.each(Object.entries(SCRIPTS))("finds words in %s", async (script, [, searches]) => {
+  const notes = Object.entries(SCRIPTS).map(([name, [content]]) => ({
+    path: `/study/${name}.md`,
+    content,
+  }));
+  const index = await buildSearchIndex("/study", notes);
+  const found = Object.keys(searches).map((query) => {
+    const hits = search(index, query);
+    const marked = hits[0]?.snippet.filter(({ highlight }) => highlight) ?? [];
+    return [query, hits.map(({ name }) => name), marked.map(({ text }) => text)];
+  });
+  const wanted = Object.entries(searches).map(([query, marked]) => [query, [script], marked]);
+  expect(found).toEqual(wanted);
+});
+
 test("finds a long note once, by any of its words", async () => {
   const path = "/study/Long.md";
   const content = `first ${"word ".repeat(60_000)} last`;

@@ -1,3 +1,4 @@
+import type { FoldedText } from "../../shared/fold-letters";
 import { lowerCaseInPlace } from "./search-query";
 
 /** A piece of a found text; highlighted where it shows a word that was looked for. */
@@ -13,8 +14,8 @@ const SPACE_REACH = 20;
 
 /**
  * The text around the first of the words looked for, all of them highlighted, or its beginning when
- * it holds none. `radius` characters stand on either side of the word, `max` in all. Who has the text
- * in lower case already hands it in.
+ * it holds none. `radius` characters stand on either side of the word, `max` in all. The words are looked
+ * for in the text in lower case, or in what is handed in as `folded`.
  */
 export function buildSnippet(
   text: string,
@@ -22,28 +23,33 @@ export function buildSnippet(
   {
     radius = DEFAULT_SNIPPET_RADIUS,
     max = DEFAULT_SNIPPET_MAX,
-    lowerText = lowerCaseInPlace(text),
+    folded = { text: lowerCaseInPlace(text), placeOf: (index: number) => index } as FoldedText,
   } = {},
 ): SnippetSegment[] {
   if (text === "" || terms.length === 0) return cutAtMarks(text.slice(0, max).trim(), []);
 
-  const { index, length } = findFirstMatchIndex(lowerText, terms);
+  const { text: searched, placeOf } = folded;
+  const { index, length } = findFirstMatchIndex(searched, terms);
   let start = Math.max(0, index - radius);
-  let end = Math.min(text.length, start + max, index < 0 ? max : index + length + radius);
+  let end = Math.min(searched.length, start + max, index < 0 ? max : index + length + radius);
   if (start > 0) {
-    const space = text.indexOf(" ", start);
+    const space = searched.indexOf(" ", start);
     if (space >= 0 && space - start < SPACE_REACH) start = space + 1;
   }
-  if (end < text.length) {
-    const space = text.lastIndexOf(" ", end);
+  if (end < searched.length) {
+    const space = searched.lastIndexOf(" ", end);
     if (space > start && end - space < SPACE_REACH) end = space;
   }
 
-  const marks = findMarks(lowerText.slice(start, end), terms);
-  const segments = cutAtMarks(text.slice(start, end), marks);
+  const from = placeOf(start);
+  const marks = findMarks(searched.slice(start, end), terms).map((mark) => ({
+    start: placeOf(start + mark.start) - from,
+    end: placeOf(start + mark.end) - from,
+  }));
+  const segments = cutAtMarks(text.slice(from, placeOf(end)), marks);
   const ellipsis = { text: "…", highlight: false };
   if (start > 0) segments.unshift(ellipsis);
-  if (end < text.length) segments.push(ellipsis);
+  if (end < searched.length) segments.push(ellipsis);
   return segments;
 }
 
