@@ -47,6 +47,11 @@ test.each([
 test.each([
   ["at the start, after a blank or a parenthesis", "#a x\u00a0#b (#c\n#d", ["a", "b", "c", "d"]],
   ["with slashes, hyphens and underscores", "#a/b-c_d1.", ["a/b-c_d1"]],
+  [
+    "with letters of any script",
+    "#Größe, #Pri\u00e8re #Prie\u0300re",
+    ["Größe", "Pri\u00e8re", "Prie\u0300re"],
+  ],
   ["once, but each letter case apart", "#Grace #grace #Grace", ["Grace", "grace"]],
   ["up to 61 characters", `#${"x".repeat(70)}#y`, ["x".repeat(61)]],
   ["no other hash sign", "a#b #1 #é # c ##d", []],

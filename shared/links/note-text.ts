@@ -10,8 +10,8 @@ export interface WikiLink {
 // The alias may hold a "#": `[[a|b#c]]` links to "a" and names no heading. In a table's row "\|" stands
 // for the bar, which would end the cell.
 export const WIKILINK_RE = /\[\[([^[\]|#\n]+?)(?:#([^[\]|\n]+?))?(?:\\?\|([^[\]\n]+))?\]\]/g;
-// A blank, a "(" or nothing stands before a tag.
-const TAG_RE = /(?<![^\s(])#([A-Za-z][\w/-]{0,60})/g;
+// A blank, a "(" or nothing stands before a tag. It begins with one of A to Z: "#Größe".
+const TAG_RE = /(?<![^\s(])#([A-Za-z][\p{L}\p{M}\w/-]{0,60})/gu;
 const HEADING_START_RE = /^(#{1,6})\s+(?=\S)/;
 const INLINE_CODE_RE = /`[^`\n]+`/g;
 
