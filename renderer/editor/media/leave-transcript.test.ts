@@ -7,6 +7,11 @@ const TRANSCRIPT = "> [!transcript]- T\n> one\n> two";
 // "¦" stands for the caret.
 test.each([
   ["leads below it", `${TRANSCRIPT}¦`, `${TRANSCRIPT}\n\n¦`],
+  [
+    "leads below it from before a hidden mark",
+    "> [!transcript]\n> *a¦*",
+    "> [!transcript]\n> *a*\n\n¦",
+  ],
   ["leads to the line that is there already", `${TRANSCRIPT}¦\n\n`, `${TRANSCRIPT}\n\n¦`],
   ["parts it from what follows", `${TRANSCRIPT}¦\n\nmine`, `${TRANSCRIPT}\n\n¦\n\nmine`],
   [
