@@ -9,10 +9,18 @@ import { PROJECT } from "./project.mjs";
 export async function installPackages() {
   if (arePackagesInstalled(PROJECT)) return;
   console.log("Installing packages…");
-  // Without --include=dev, NODE_ENV=production leaves out what builds the program.
-  const command = [...npmCommand(), "ci", "--include=dev", "--loglevel=error"];
-  await runStep("Installing the packages", command);
+  // Without --include=dev, NODE_ENV=production leaves out what builds the program. As it usually tries
+  // again, npm would need six minutes to find out that there is no network.
+  const options = ["--include=dev", "--loglevel=error", "--fetch-retries=1"];
+  const command = [...npmCommand(), "ci", ...options, "--fetch-retry-mintimeout=1000"];
+  await runStep("Installing the packages", command).catch(({ message }) => {
+    const isOffline = OFFLINE_RE.test(message);
+    throw new Error(isOffline ? `${message} Is this machine connected to the internet?` : message);
+  });
 }
+
+/** What npm says when it reaches nobody. */
+const OFFLINE_RE = /\b(EAI_AGAIN|ENOTFOUND|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|ETIMEDOUT)\b/;
 
 /** What starts npm. Windows can't start "npm.cmd" without a shell, but Node.js runs npm's own script. */
 export function npmCommand() {

@@ -18,7 +18,9 @@ await runCommand(async () => {
   }
 
   await installPackages();
-  if (hasDisplay() && !optionsOf(args).includes("--no-window")) await installBrowser();
+  if (hasDisplay() && !optionsOf(args).includes("--no-window")) {
+    await installBrowser().catch(() => {}); // the program says so, and that others will do
+  }
   const { folder } = await provideBuild();
   const { launch } = await loadLauncher(folder);
   await launch(launchOptions(folder, args));

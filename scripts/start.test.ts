@@ -53,6 +53,19 @@ test("npm is heard when it fails", async () => {
   });
 });
 
+test("a missing network is named", async () => {
+  await setInstalled(false);
+  await writeFile(join(folder, "npm.mjs"), `console.log("code EAI_AGAIN"); process.exit(1);`);
+  expect((await start()).output).toContain("failed. Is this machine connected to the internet?\n");
+});
+
+test("the program starts without a browser for its window, too", async () => {
+  const env = { DISPLAY: ":0", QUILLMARSH_BROWSER: "/nowhere/browser", PATH: "/nowhere" };
+  const { code, output } = await run([], env);
+  expect(code).toBe(0);
+  expect(output).toContain("launched []");
+});
+
 async function setInstalled(isInstalled: boolean): Promise<void> {
   const record = (version: string) =>
     JSON.stringify({ packages: { "node_modules/react": { version } } });
@@ -61,19 +74,22 @@ async function setInstalled(isInstalled: boolean): Promise<void> {
   await writeFile(join(folder, "node_modules/.package-lock.json"), installed);
 }
 
-function start(...args: string[]): Promise<{ code: number | null; output: string }> {
+const start = (...args: string[]) => run([...args, "--no-window"]);
+
+function run(
+  args: string[],
+  more: Record<string, string> = {},
+): Promise<{ code: number | null; output: string }> {
   const env = {
     ...process.env,
+    ...more,
     INIT_CWD: "/where/the/person/is",
     npm_execpath: join(folder, "npm.mjs"),
   };
   return new Promise((resolve) => {
     const script = join(folder, "scripts/start.mjs");
-    const child = execFile(
-      process.execPath,
-      [script, ...args, "--no-window"],
-      { env },
-      (_error, output, errors) => resolve({ code: child.exitCode, output: output + errors }),
+    const child = execFile(process.execPath, [script, ...args], { env }, (_error, output, errors) =>
+      resolve({ code: child.exitCode, output: output + errors }),
     );
   });
 }

@@ -9,7 +9,7 @@ import { FEEDBACK_URL } from "../../../shared/deployment";
 import { atomicWriteFile } from "../../frame/atomic-write";
 import { appFolders } from "../../frame/folders";
 import { makeFolder } from "../../frame/make-folder";
-import { findBrowser, NO_BROWSER_MESSAGE } from "./browser.mjs";
+import { findBrowser, NO_WINDOW_MESSAGE } from "./browser.mjs";
 import { DevTools } from "./dev-tools";
 
 /** A display on another machine may never answer. */
@@ -37,7 +37,7 @@ export async function startBrowser(
   userDataFolder: string,
 ): Promise<BrowserProcess> {
   const program = findBrowser();
-  if (!program) throw new Error(NO_BROWSER_MESSAGE);
+  if (!program) throw new Error(NO_WINDOW_MESSAGE);
   const profileFolder = await prepareProfile(program, userDataFolder);
   const flags = browserFlags({ ...options, profileFolder });
 

@@ -3,9 +3,12 @@ import { accessSync, constants } from "node:fs";
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 
+const REQUEST =
+  "Quillmarsh shows its window in Chromium, Chrome or Edge: please install one of them";
 /** What a person reads where no browser is found and none could be installed. */
-export const NO_BROWSER_MESSAGE =
-  "Quillmarsh shows its window in Chromium, Chrome or Edge: please install one of them.";
+export const NO_BROWSER_MESSAGE = `${REQUEST}.`;
+/** The same as the program starts, which then prints its address. */
+export const NO_WINDOW_MESSAGE = `${REQUEST}, or open the address below in another browser.`;
 
 const LINUX_COMMANDS = [
   "chromium",
