@@ -7,9 +7,17 @@ import { isSuccess, safeFetch } from "./requests";
 /** Some 100,000 packs. Whatever is longer is no catalog, and would only fill the memory. */
 const MAX_CATALOG_BYTES = 32 * 1024 * 1024;
 
+/** Names under ".example" belong to nobody. */
+const PLACEHOLDER_RE = /^https:\/\/[^/]+\.example\//;
+
 /** Asks the pack server each time, as nothing of the catalog is kept. */
 export async function fetchCatalog(): Promise<PackCatalog> {
   const url = catalogUrl();
+  if (PLACEHOLDER_RE.test(url)) {
+    throw new Error(
+      "There is no pack server yet. To use one of your own, name its catalog in QUILLMARSH_LIBRARY_CATALOG_URL.",
+    );
+  }
   const response = await safeFetch(url);
   if (!isSuccess(response)) {
     response.body.destroy();

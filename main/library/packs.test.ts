@@ -341,8 +341,10 @@ test("says what is wrong with the catalog, and how to reach it", async () => {
   await expectFailure("Catalog JSON did not match expected schema");
   vi.stubEnv("QUILLMARSH_LIBRARY_CATALOG_URL", "https://127.0.0.1:1/");
   await expectFailure("Network error reaching 127.0.0.1:1. Try again in a moment.");
+  vi.stubEnv("QUILLMARSH_LIBRARY_CATALOG_URL", "https://packs.invalid/");
+  await expectFailure("Couldn't resolve packs.invalid. Check your connection.");
   vi.stubEnv("QUILLMARSH_LIBRARY_CATALOG_URL", "");
-  await expectFailure("Couldn't resolve packs.quillmarsh.example. Check your connection.");
+  await expectFailure("There is no pack server yet.");
 });
 
 test("moves the folder of a pack to where the catalog wants it, with all that is in it", async () => {

@@ -11,7 +11,7 @@ export const library: readonly CategoryArticle[] = [
 - **Lexicons** — explain the Hebrew and Greek behind marked words.
 - **Books and notes** — come into your study.
 
-If the catalog doesn't load, the library can't be reached. Check your connection and press "Retry". Everything that is installed works without a network.`,
+There is no server for the library yet, and it says so in place of a list. Whoever runs one can name it; the program's README tells how. Everything that is installed works without a network.`,
   },
   {
     id: "note-packs",
