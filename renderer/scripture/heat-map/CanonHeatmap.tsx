@@ -61,7 +61,8 @@ export function CanonHeatmap({ books, citations, onOpenChapter, onOpenBible }: C
     // biome-ignore lint/a11y/noStaticElementInteractions: the chapter stays on the way to its button
     <div className={styles.pane} onMouseLeave={() => setHovered(null)}>
       <div className={styles.area}>{drawGrid()}</div>
-      <aside className={styles.panel}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keys scroll it */}
+      <aside className={styles.panel} tabIndex={0} aria-label="In your notes">
         {hovered ? (
           <ChapterPanel hovered={hovered} onOpenChapter={onOpenChapter} />
         ) : (
