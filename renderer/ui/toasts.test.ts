@@ -68,6 +68,11 @@ test.each([
     new Error("ENOSPC: no space left on device, write"),
     "The disk is full",
   ],
+  [
+    "a sentence for a disk",
+    new Error("EROFS: read-only file system, open 'a'"),
+    "This disk is write-protected",
+  ],
   ["the name of an error without one", new TypeError(""), "TypeError"],
   ["the text of anything else", "no such note", "no such note"],
 ])("a failed operation shows %s and gives null", async (_name, failure, message) => {
