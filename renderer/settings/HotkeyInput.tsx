@@ -16,19 +16,26 @@ interface HotkeyInputProps {
 /** Shows a hotkey, and takes another one when it is pressed. */
 export function HotkeyInput({ value, onChange, ariaLabel }: HotkeyInputProps) {
   const [isCapturing, setIsCapturing] = useState(false);
+  const [hasRefused, setHasRefused] = useState(false);
   const buttonRef = useRef<HTMLButtonElement>(null);
   const words = useRowWords();
+  const question = hasRefused ? "Not “+”. Press another…" : "Press a key combo…";
+  function startCapture(): void {
+    setHasRefused(false);
+    setIsCapturing(true);
+  }
   function endCapture(): void {
     setIsCapturing(false);
     buttonRef.current?.blur();
   }
 
-  const shown = isCapturing ? "Press a key combo…" : formatCombo(value, IS_MAC) || "Not set";
+  const shown = isCapturing ? question : formatCombo(value, IS_MAC) || "Not set";
   return (
     <span className={styles.hotkey}>
       {isCapturing && (
         <CaptureLayer
           onEnd={endCapture}
+          onRefuse={() => setHasRefused(true)}
           onCombo={(combo) => {
             onChange(combo);
             endCapture();
@@ -53,7 +60,7 @@ export function HotkeyInput({ value, onChange, ariaLabel }: HotkeyInputProps) {
         aria-label={`${ariaLabel}: ${shown}`}
         aria-describedby={words}
         aria-pressed={isCapturing}
-        onClick={() => (isCapturing ? endCapture() : setIsCapturing(true))}
+        onClick={() => (isCapturing ? endCapture() : startCapture())}
         onBlur={() => setIsCapturing(false)} // whoever turns to something else wants its keys there
       >
         {shown}
@@ -65,10 +72,12 @@ export function HotkeyInput({ value, onChange, ariaLabel }: HotkeyInputProps) {
 interface CaptureLayerProps {
   onCombo: (combo: string) => void;
   onEnd: () => void;
+  /** Hears of a "+", which stands between the keys of a hotkey and can't be one. */
+  onRefuse: () => void;
 }
 
 /** Takes all keys while it is there, also those of the dialog around it. */
-function CaptureLayer({ onCombo, onEnd }: CaptureLayerProps) {
+function CaptureLayer({ onCombo, onEnd, onRefuse }: CaptureLayerProps) {
   useTopLayer({
     hearKey(event) {
       event.preventDefault();
@@ -76,6 +85,7 @@ function CaptureLayer({ onCombo, onEnd }: CaptureLayerProps) {
       const combo = eventToCombo(event);
       if (combo === "Escape") onEnd();
       else if (combo !== null) onCombo(combo);
+      else if (event.key === "+") onRefuse();
     },
   });
   return null;
