@@ -6,4 +6,5 @@
     stored === "light" ||
     (stored === "system" && matchMedia("(prefers-color-scheme: light)").matches);
   page.dataset.theme = isLight ? "light" : "dark";
+  if (/Mac/.test(navigator.platform)) page.dataset.system = "mac";
 })();
