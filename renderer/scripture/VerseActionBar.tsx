@@ -9,6 +9,8 @@ interface VerseActionBarProps extends BoundVerseActions {
   /** Names the selected verses. */
   selectionLabel: string;
   currentHighlight: HighlightColor;
+  /** Without the selected verses' name and the keys, for a narrow pane. */
+  isShort: boolean;
   onClear: () => void;
 }
 
@@ -17,6 +19,7 @@ export function VerseActionBar({
   selectionLabel,
   insertTargetLabel,
   currentHighlight,
+  isShort,
   onCapture,
   onInsert,
   onCopy,
@@ -30,6 +33,7 @@ export function VerseActionBar({
       role="toolbar"
       aria-label={`Actions for ${selectionLabel}`}
       className={styles.bar}
+      data-short={isShort || undefined}
       onMouseDown={keepFocus}
     >
       <span className={styles.label}>{selectionLabel}</span>
@@ -37,7 +41,13 @@ export function VerseActionBar({
         Write a thought
       </ActionButton>
       {insertTargetLabel !== null && (
-        <ActionButton icon={<InsertIcon />} keyHint="I" title={insertLabel} onClick={onInsert}>
+        <ActionButton
+          shrinks
+          icon={<InsertIcon />}
+          keyHint="I"
+          title={insertLabel}
+          onClick={onInsert}
+        >
           {insertLabel}
         </ActionButton>
       )}
@@ -70,6 +80,8 @@ interface ActionButtonProps {
   /** Its name for screen readers, where the text is none. */
   label?: string;
   primary?: boolean;
+  /** Whether its text is cut where there is little room. */
+  shrinks?: boolean;
 }
 
 function ActionButton({
@@ -80,12 +92,14 @@ function ActionButton({
   title,
   label,
   primary = false,
+  shrinks = false,
 }: ActionButtonProps) {
   return (
     <button
       type="button"
       className={styles.action}
       data-primary={primary || undefined}
+      data-shrinks={shrinks || undefined}
       title={title}
       aria-label={label}
       onClick={onClick}
