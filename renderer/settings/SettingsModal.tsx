@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { api } from "../api";
 import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
-import type { ModelModalProps } from "../local-models/ModelDialog";
+import { type ModelModalProps, quietly } from "../local-models/ModelDialog";
 import { usePartOfSettings } from "../stores/settings";
 import { paletteForTheme } from "../ui/palette";
 import { inSystemWords } from "../ui/platform";
@@ -16,6 +16,7 @@ import { RowPane } from "./RowPane";
 import styles from "./SettingsModal.module.css";
 import { TranscriptionPane } from "./TranscriptionPane";
 import { SECTION_LABELS, type SettingsTab, TABS } from "./tabs";
+import { askAhead } from "./useLocalEngine";
 
 interface SettingsModalProps {
   open: boolean;
@@ -45,6 +46,9 @@ export function SettingsModal({ open, ...props }: SettingsModalProps) {
 /** Begins on the first pane at each opening. */
 function SettingsPanes({ onClose, ...inputs }: Omit<SettingsModalProps, "open">) {
   const [tab, setTab] = useState<SettingsTab>(TABS[0]);
+  useEffect(() => {
+    for (const engine of [api.llama, api.whisper]) quietly(askAhead(engine));
+  }, []);
   const translations = useTranslationChoices();
   const section = SECTION_LABELS[tab.section];
   const rows = tab.rows && <RowPane rows={tab.rows} translations={translations} />;
