@@ -122,7 +122,7 @@ test("a search begins at its first pack, and the Tab key stays in the dialog", a
   await row("Part 0").waitFor();
   await button("Install").first().focus();
   await page.keyboard.press("Tab");
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("×");
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Close");
   await button("Install").first().focus();
   await page.keyboard.press("End");
   await row("Part 199").waitFor();

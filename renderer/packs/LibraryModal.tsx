@@ -8,6 +8,7 @@ import {
   useState,
 } from "react";
 import type { InstalledPack, PackKind, PackManifest } from "../../shared/library";
+import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import { errorText } from "../ui/error-text";
 import { VirtualList } from "../ui/list/VirtualList";
@@ -141,15 +142,7 @@ export function LibraryModal({
           <h2 className={styles.title}>
             {view === "catalog" ? "Browse resources" : "Your installed resources"}
           </h2>
-          <button
-            type="button"
-            className={`qm-icon-button ${styles.close}`}
-            title="Close (Esc)"
-            aria-label="Close"
-            onClick={onClose}
-          >
-            ×
-          </button>
+          <CloseButton label="Close" tip="Close (Esc)" onClose={onClose} />
         </header>
         <nav className={styles.views} aria-label="Library views">
           <ViewLink isActive={view === "catalog"} onClick={() => setView("catalog")}>

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { basename } from "../../shared/paths";
 import type { SnapshotFileSummary, SnapshotSummary } from "../../shared/recovery";
 import { api } from "../api";
+import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import { errorText } from "../ui/error-text";
 import { ChevronLeftIcon, ChevronRightIcon } from "../ui/icons";
@@ -67,15 +68,11 @@ function SnapshotBrowser({
           </button>
         )}
         <h2 className={styles.title}>{title}</h2>
-        <button
-          type="button"
-          className={styles.close}
-          title="Close recovery panel (Esc)"
-          aria-label="Close recovery panel"
-          onClick={onClose}
-        >
-          ×
-        </button>
+        <CloseButton
+          label="Close recovery panel"
+          tip="Close recovery panel (Esc)"
+          onClose={onClose}
+        />
       </header>
       <div ref={bodyRef} className={styles.body} tabIndex={-1}>
         {vaultRoot === null ? (
