@@ -129,6 +129,7 @@ const TopicSection = memo(function TopicSection({
           type="button"
           className={`${rowStyles.row} ${styles.toggle}`}
           title={isOpen ? "Collapse" : "Expand"}
+          data-tooltip-placement="below" // at its right are the next button and the number
           aria-expanded={isOpen}
           tabIndex={-1}
           onClick={handleClick}
