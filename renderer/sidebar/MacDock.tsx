@@ -100,7 +100,7 @@ export const MacDock = memo(function MacDock(props: MacDockProps) {
             >
               <Icon size={Math.round(ICON_SIZE * scale)} />
             </span>
-            <span className={styles.label} aria-hidden="true">
+            <span className={styles.label} data-theme="dark" aria-hidden="true">
               {label}
             </span>
           </button>

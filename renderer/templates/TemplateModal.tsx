@@ -1,6 +1,7 @@
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
+import { inSystemWords } from "../ui/platform";
 import { toRoman } from "../ui/roman-numerals";
 import { Ornament, Sign } from "../ui/Sign";
 import { isTextField } from "../ui/text-field";
@@ -288,5 +289,5 @@ function ModalFooter({ onClose, onCreate }: ModalFooterProps) {
 }
 
 function KeyCap({ children }: { children: string }) {
-  return <kbd className={styles.key}>{children}</kbd>;
+  return <kbd className={styles.key}>{inSystemWords(children)}</kbd>;
 }
