@@ -59,6 +59,23 @@ const HABITS: Record<string, Habit[]> = {
     ["code", "```\n- one\n```", ["tripleClick one", "type new"], "```\nnew\n```"],
     ["two lines", "- one\n- two\n- three", ["tripleClick one > two", "type new"], "new\n- three"],
   ],
+  "makes words bold": [
+    ["while writing", "", ["Control+b", "type Lord ", "Control+b", "type is"], "**Lord** is"],
+    ["a word with its blank", "Lord is", ["Control+Shift+ArrowRight", "Control+b"], "**Lord** is"],
+    ["items, and then not", "- a\n- b", ["Control+a", "Control+b", "Control+b"], "- a\n- b"],
+    [
+      "but for one",
+      "**Grace and peace**",
+      ["doubleClick and", "Control+b", "type or"],
+      "**Grace** or **peace**",
+    ],
+    [
+      "and breaks their line",
+      "- **Grace and**",
+      ["click Grace", "End", "Control+ArrowLeft", "Enter", "type x"],
+      "- **Grace**\n- **xand**",
+    ],
+  ],
   "moves words to another note": [
     [
       "a section with its heading",

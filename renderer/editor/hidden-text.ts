@@ -148,7 +148,7 @@ export const underlineDecorationPlugin = decorateVisible(({ state, visibleRanges
 );
 
 /** Underlined words with their tags, which are text in code. */
-function listUnderlined(state: EditorState, from: number, to: number) {
+export function listUnderlined(state: EditorState, from: number, to: number) {
   return Array.from(state.sliceDoc(from, to).matchAll(UNDERLINE_RE), ({ index, 0: match }) => ({
     from: from + index,
     to: from + index + match.length,
