@@ -76,6 +76,22 @@ const HABITS: Record<string, Habit[]> = {
       "- **Grace**\n- **xand**",
     ],
   ],
+  "writes above an item": [
+    ["a bullet", "- one", ["End", "Home", "Enter", "ArrowUp", "type zero"], "- zero\n- one"],
+    ["nothing but a line", "- one", ["End", "Home", "Home", "Enter"], "\n- one"],
+    [
+      "a number",
+      "1. one\n2. two",
+      ["click one", "Home", "Enter", "ArrowUp", "type zero"],
+      "1. zero\n2. one\n3. two",
+    ],
+    [
+      "a ticked box",
+      "> - [x] **one**",
+      ["click one", "Home", "Enter", "type x", "ArrowUp", "End", "type zero"],
+      "> - [ ] zero\n> - [x] x**one**",
+    ],
+  ],
   "moves words to another note": [
     [
       "a section with its heading",
