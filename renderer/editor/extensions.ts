@@ -7,6 +7,7 @@ import type { ReferenceCard } from "./bible-card/reference-card";
 import { bibleRefDecorationPlugin, makeBibleHoverHandler } from "./bible-refs";
 import { calloutDecorationPlugin } from "./callouts";
 import { carets } from "./carets";
+import { closingFence } from "./closing-fence";
 import { dividerDecorationPlugin } from "./dividers";
 import { droppedVerses } from "./dropped-verses";
 import { findPanel } from "./find";
@@ -60,7 +61,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
     findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
-    sourceMode ? [] : hiddenEdges,
+    sourceMode ? [] : [hiddenEdges, closingFence],
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     wikilinkDecorationPlugin(!sourceMode),

@@ -92,6 +92,26 @@ const HABITS: Record<string, Habit[]> = {
       "> - [ ] zero\n> - [x] x**one**",
     ],
   ],
+  "writes below a code block": [
+    [
+      "from its last line on",
+      "```\none\n```",
+      ["click one", "ArrowDown", 'type "My" words', "Control+z", "type x"],
+      "```\none\n```\n“My”x",
+    ],
+    [
+      "words that Backspace and Delete leave there",
+      "```\none\n```\ntwo",
+      ["click two", "Home", "Backspace", "Delete", "Backspace", "Delete", "type !"],
+      "```\none!\n```\ntwo",
+    ],
+    [
+      "in a quote",
+      "> ```\n> one\n> ```",
+      ["Control+End", "type two"],
+      "> ```\n> one\n> ```\n> two",
+    ],
+  ],
   "moves words to another note": [
     [
       "a section with its heading",

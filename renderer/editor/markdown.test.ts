@@ -26,6 +26,10 @@ test("a long paragraph keeps its marks, and so does what stands beside a plain l
   expect(parse("a  b  \nc")).toBe("Document(Paragraph(HardBreak))");
 });
 
+test("an outline's deeper points are no code", () => {
+  expect(parse("I. a\n\n    II. b")).toBe("Document(Paragraph,Paragraph)");
+});
+
 test("live preview knows a table by its place alone, and what stands around it as ever", () => {
   const text = "a\n| *b* |\n| --- |\n| *c* |\n*d*";
   expect(parse(text, livePreviewMarkdown)).toBe(

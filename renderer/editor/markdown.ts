@@ -69,8 +69,8 @@ const QUICK_RULES: MarkdownConfig = {
 
 /** Where the notes' Markdown differs from the usual one, in the editor as in the reading view. */
 const NOTE_DIALECT: MarkdownConfig = {
-  // "- " typed below a line would make it a heading.
-  remove: ["SetextHeading"],
+  // "- " typed below a line would make it a heading, and an outline's deeper points would be code.
+  remove: ["SetextHeading", "IndentedCode"],
   // A link needs its address: "[sic]" is none, and "[[Psalm 23]]" is one of another kind.
   parseInline: [
     {

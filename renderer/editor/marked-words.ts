@@ -150,14 +150,14 @@ function listSelectedWords(state: EditorState, others: readonly Marked[]): Range
     const start = Math.max(from, line.from + readLineStart(line.text).length);
     const whole = trim(state, { from: start, to: Math.min(to, line.to) });
     words.push(
-      ...others.reduce((parts, other) => parts.flatMap((part) => fit(part, other)), whole),
+      ...others.reduce((parts, other) => parts.flatMap((part) => fitBeside(part, other)), whole),
     );
   }
   return words.flatMap((part) => trim(state, part));
 }
 
 /** Has a part of the text end outside of other marks, or go on within them. */
-function fit({ from, to }: Range, other: Marked): Range[] {
+function fitBeside({ from, to }: Range, other: Marked): Range[] {
   const { textFrom, textTo, isWhole, format } = other;
   if (to <= textFrom) return [{ from, to: Math.min(to, other.from) }];
   if (from >= textTo) return [{ from: Math.max(from, other.to), to }];

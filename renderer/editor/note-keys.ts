@@ -13,6 +13,7 @@ import { type Command, type KeyBinding, keymap } from "@codemirror/view";
 import { findByHotkey } from "../../shared/commands";
 import { normalizeCombo } from "../../shared/hotkeys";
 import { undoKeymap } from "../notes/undo-history";
+import { stepUpOverFence, stopAtFence } from "./closing-fence";
 import { makeFormattingKeymap } from "./formatting-keys";
 import {
   removeEmptyMarks,
@@ -63,13 +64,13 @@ export function noteKeys(
     ["Shift-Enter", ...live(stepOut, breakMarkedWords(breakLine)), breakLine],
     [
       "Backspace",
-      ...live(removeEmptyMarks, stepBackwards, deleteHiddenMark),
+      ...live(stepUpOverFence, removeEmptyMarks, stepBackwards, deleteHiddenMark),
       leaveEmptyLine,
       deleteMarkupBackward,
     ],
-    [{ key: "Mod-Backspace", mac: "Alt-Backspace" }, ...live(stepBackwards)],
-    ["Delete", ...live(removeEmptyMarks, stepForwards, joinNextLine)],
-    [{ key: "Mod-Delete", mac: "Alt-Delete" }, ...live(stepForwards)],
+    [{ key: "Mod-Backspace", mac: "Alt-Backspace" }, ...live(stepUpOverFence, stepBackwards)],
+    ["Delete", ...live(stopAtFence, removeEmptyMarks, stepForwards, joinNextLine)],
+    [{ key: "Mod-Delete", mac: "Alt-Delete" }, ...live(stopAtFence, stepForwards)],
     ["Tab", shiftItems(true)],
     ["Shift-Tab", shiftItems(false)],
     [{ key: "Home", mac: "Cmd-ArrowLeft" }, ...live(goHome(false))],
