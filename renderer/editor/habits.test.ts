@@ -11,6 +11,19 @@ const ACTS: Record<string, (page: Page, what: string) => Promise<unknown>> = {
   click: (page, word) => clickWord(page, word, 1),
   doubleClick: (page, word) => clickWord(page, word, 2),
   tripleClick: (page, word) => clickWord(page, word, 3),
+  paste: (page, text) =>
+    page.evaluate((text) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/plain", text);
+      // A spreadsheet puts a picture of the cells beside them.
+      if (text.includes("\t")) {
+        const cells = text.split("\t").map((cell) => `<td>${cell}</td>`);
+        clipboardData.setData("text/html", `<table><tr>${cells.join("")}</tr></table>`);
+        clipboardData.items.add(new File([], "image.png", { type: "image/png" }));
+      }
+      const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+      document.activeElement?.dispatchEvent(paste);
+    }, text),
   /** The selected lines move to a new note, and a link takes their place. */
   moveTo: (page, name) =>
     page.evaluate((name) => window.editor?.holdSelection(true)?.replace(`[[${name}]]`), name),
@@ -111,6 +124,24 @@ const HABITS: Record<string, Habit[]> = {
       ["Control+End", "type two"],
       "> ```\n> one\n> ```\n> two",
     ],
+  ],
+  pastes: [
+    ["cells of a spreadsheet", "", ["paste Ruth\tBoaz"], "Ruth\tBoaz"],
+    ["lines into a callout", "> [!tip] a", ["End", "paste b\nc", "type !"], "> [!tip] ab\n> c!"],
+    ["lines of another quote", "> a\n> ", ["Control+End", "paste b\n> c"], "> a\n> b\n> c"],
+    [
+      "a list into an empty item",
+      "- a\n- ",
+      ["Control+End", "paste - b\n  - c"],
+      "- a\n- b\n  - c",
+    ],
+    [
+      "a list into one of another kind",
+      "> 1. a\n>    2. ",
+      ["Control+End", "paste - [ ] b\n- [x] c"],
+      "> 1. a\n>    2. [ ] b\n>    3. [x] c",
+    ],
+    ["lines into code", "```\n> ", ["Control+End", "paste a\nb"], "```\n> a\nb"],
   ],
   "moves words to another note": [
     [

@@ -13,8 +13,9 @@ export function makeAttachmentPasteHandler(
 ) {
   const attach = (files: File[]) => void attachFiles(files, holdEmbedPlace(note));
   const paste = (event: ClipboardEvent) => {
-    const files = attachableFilesFromClipboard(event.clipboardData?.items);
-    if (files.length === 0) return false;
+    const { clipboardData } = event;
+    const files = attachableFilesFromClipboard(clipboardData?.items);
+    if (!clipboardData || files.length === 0 || holdsCells(clipboardData)) return false;
     event.preventDefault(); // a text that came along is left out
     attach(files);
     return true;
@@ -76,6 +77,15 @@ function attachableFilesFromClipboard(items: Iterable<DataTransferItem> = []): F
   return Array.from(items)
     .filter(({ kind, type }) => kind === "file" && isAttachableMime(type))
     .flatMap((item) => item.getAsFile() ?? []);
+}
+
+/** Whether a picture on the clipboard only shows the cells of a spreadsheet, which are there as text, too. */
+function holdsCells(clipboard: DataTransfer): boolean {
+  const page = new DOMParser().parseFromString(clipboard.getData("text/html"), "text/html");
+  const hasWords = Array.from(page.querySelectorAll("table")).some(
+    ({ textContent }) => textContent.trim() !== "",
+  );
+  return hasWords && clipboard.getData("text/plain") !== "";
 }
 
 /** Whether a drop would be taken. Some systems name the files' types only then, or no file at all. */
