@@ -1,9 +1,15 @@
 import { mkdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
+import { oddDisk } from "../../test/harness/odd-disk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { readRecents, recentsSettled, writeRecents } from "./recent-studies";
+
+vi.mock("node:fs/promises", async (load) => {
+  const { actLikeOddDisk } = await import("../../test/harness/odd-disk");
+  return actLikeOddDisk(await load());
+});
 
 let folder: string;
 let recentsFile: string;
@@ -103,6 +109,32 @@ test("takes a plain file in the folder's place for a missing study", async () =>
   await rm(path, { recursive: true });
   await writeFile(path, "");
   expect(await readRecents()).toMatchObject([{ path, missing: true }]);
+});
+
+test("lists the studies of a disk that doesn't answer as they were, and asks it once", async () => {
+  const studies = await Promise.all(["Ruth", "Acts", "Mark"].map((name) => makeStudy(name)));
+  await writeRecents(studies);
+  const before = await stored();
+  await rm(join(folder, "studies/Acts"), { recursive: true });
+  let answer = () => {};
+  const end = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  let questionCount = 0;
+  oddDisk.silence = {
+    folder: join(folder, "studies"),
+    get end() {
+      questionCount++;
+      return end;
+    },
+  };
+  expect(await readRecents()).toEqual(before);
+  expect(await readRecents()).toEqual(before);
+  expect(questionCount).toBe(1);
+
+  answer();
+  await end;
+  expect(await readRecents()).toEqual([before[0], { ...before[1], missing: true }, before[2]]);
 });
 
 test("loses no study that is opened while the list is read", async () => {

@@ -1,5 +1,6 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { basename } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
 import { isRecord } from "../../shared/settings";
@@ -11,6 +12,10 @@ import { followRenamedStudy } from "../recovery/snapshots";
 
 const RECENTS_FILE = "recents.json";
 const MAX_RECENTS = 20;
+/** A share that is away answers after minutes, if at all. */
+const ANSWER_MS = 500;
+/** Each keeps one of the four threads that read all files of the program. */
+const MOST_SILENT_DISKS = 2;
 
 /** What stays with a folder when it is renamed: its numbers in the file system. */
 type Identity = Required<Pick<RecentStudy, "inode" | "dev">>;
@@ -82,7 +87,8 @@ async function reconcile(
 /** The very same record where nothing has changed. */
 async function reconcileOne(study: StoredStudy, listed: StoredStudy[]): Promise<StoredStudy> {
   const { missing, ...known } = study;
-  const identity = await statIdentity(study.path);
+  const identity = await statIdentity(study.path, study.dev);
+  if (identity === undefined) return study;
   if (identity) {
     const name = basename(study.path);
     const isCurrent = isSameFolder(study, identity) && study.name === name && missing !== true;
@@ -103,7 +109,7 @@ async function reconcileOne(study: StoredStudy, listed: StoredStudy[]): Promise<
 async function findRenamedSibling(path: string, identity: Identity): Promise<string | null> {
   const parent = dirname(path);
   const siblings = (await readdir(parent).catch(() => [])).map((name) => join(parent, name));
-  const identities = await fanOut(siblings, statIdentity);
+  const identities = await fanOut(siblings, (sibling) => statIdentity(sibling));
   return siblings.find((_, i) => isSameFolder(identity, identities[i])) ?? null;
 }
 
@@ -144,10 +150,26 @@ function hydrateIdentities(recents: RecentStudy[]): Promise<RecentStudy[]> {
   });
 }
 
-/** `null` unless there is a folder at the path. */
-async function statIdentity(path: string): Promise<Identity | null> {
-  const stats = await stat(path).catch(() => null);
-  return stats?.isDirectory() ? { inode: stats.ino, dev: stats.dev } : null;
+/** Disks are asked one after another. */
+const questions = new SerialQueue();
+/** Paths whose disks haven't answered yet, with the disk's number where that is known. */
+const unanswered = new Map<string, number | undefined>();
+
+/** `null` unless there is a folder at the path, `undefined` as long as its disk doesn't answer. */
+function statIdentity(path: string, dev?: number): Promise<Identity | null | undefined> {
+  return questions.run(async () => {
+    const isSilent = Array.from(unanswered).some(
+      ([otherPath, otherDev]) => otherPath === path || (dev !== undefined && otherDev === dev),
+    );
+    if (isSilent || unanswered.size >= MOST_SILENT_DISKS) return undefined;
+    unanswered.set(path, dev);
+    const answer = stat(path)
+      .catch(() => null)
+      .finally(() => unanswered.delete(path));
+    const stats = await Promise.race([answer, sleep(ANSWER_MS, undefined, { ref: false })]);
+    if (stats === undefined) return undefined;
+    return stats?.isDirectory() ? { inode: stats.ino, dev: stats.dev } : null;
+  });
 }
 
 function isSameFolder(a: Partial<Identity>, b: Partial<Identity> | null | undefined): boolean {

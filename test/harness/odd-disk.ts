@@ -10,6 +10,8 @@ export const oddDisk = {
   ignoresCase: false,
   /** Nobody may read it, nor what lies in it. As root a test can't lock any. */
   lockedFolder: "",
+  /** Says nothing of it, nor of what lies in it, before the promise resolves. */
+  silence: { folder: "", end: Promise.resolve() },
 };
 
 /** For `vi.mock("node:fs/promises", …)`. */
@@ -18,7 +20,8 @@ export function actLikeOddDisk(files: Files): Files {
     if (typeof value !== "function") return [name, value];
     const call = value as (...values: unknown[]) => Promise<unknown>;
     const run = async (path: unknown, ...others: unknown[]) => {
-      const { ignoresCase, lockedFolder } = oddDisk;
+      const { ignoresCase, lockedFolder, silence } = oddDisk;
+      if (silence.folder !== "" && isWithin(silence.folder, String(path))) await silence.end;
       if (lockedFolder !== "" && isWithin(lockedFolder, String(path))) {
         const message = `EACCES: permission denied, ${name} '${path}'`;
         throw Object.assign(new Error(message), { code: "EACCES" });
