@@ -1,8 +1,10 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { closeMainWindow } from "./main-window";
 import { askPagesToFinish, reportAllWindowsClosed } from "./windows";
 
 /** How long the program waits for unfinished writes before it ends all the same. */
 const LAST_WRITES_TIMEOUT_MS = 5000;
+const DISK_TIMEOUT_MS = 1000;
 
 const quitHooks: (() => void)[] = [];
 const queues = new Map<string, () => Promise<unknown>>();
@@ -28,12 +30,23 @@ export async function quit(): Promise<void> {
   for (const step of [askPagesToFinish, closeMainWindow, reportAllWindowsClosed, prepareToQuit]) {
     await step().catch((error) => console.error("[quit] a step failed", error));
   }
+  if (await isHeldByDisk()) process.once("exit", () => process.kill(process.pid, "SIGKILL"));
   process.exit();
 }
 
 /** Whether the program is on its way out, and takes nothing new. */
 export function isProgramQuitting(): boolean {
   return isQuitting;
+}
+
+/** Whether a disk doesn't answer. Node.js would wait for it at its end, for minutes or for ever. */
+async function isHeldByDisk(): Promise<boolean> {
+  const giveUpAt = Date.now() + DISK_TIMEOUT_MS;
+  while (process.getActiveResourcesInfo().some((name) => name.startsWith("FSReq"))) {
+    if (Date.now() >= giveUpAt) return true;
+    await sleep(20);
+  }
+  return false;
 }
 
 /** Tells everyone that the program ends, and waits for the last writes, 5 s at the most. */

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { join } from "node:path";
@@ -154,6 +155,17 @@ test("a change is stored although the back end stands still while the window clo
   const text = await readFile(join(program.folders.userData, "settings.json"), "utf8");
   expect(JSON.parse(text).theme).toBe("light");
 });
+
+test.skipIf(process.platform === "win32")(
+  "the program ends though a disk doesn't answer",
+  async () => {
+    const program = await startProgram();
+    const pipe = join(await makeTemporaryFolder(), "Ruth.md"); // as nobody writes there, it is never read
+    execFileSync("mkfifo", [pipe]);
+    await program.page.evaluate((path) => void window.api.study.readFile(path), pipe);
+    expect(await program.closeWindow()).toBeNull();
+  },
+);
 
 test("a program that is still closing lets the next one start", async () => {
   const first = await startProgram();
