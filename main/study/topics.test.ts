@@ -129,6 +129,25 @@ test("a topic that a killed program has renamed in some notes is renamed at the 
   });
 });
 
+test("a topic for whose way back a full disk has no room is renamed at the first start that has some", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await addFiles({
+    "Topics/Grace/Grace — Psalm 23.md": inTopic("Grace"),
+    "Topics/Grace/Grace — Ruth.md": inTopic("Grace"),
+  });
+  const { moveEntry: move } = await vi.importActual<typeof import("./moves")>("./moves");
+  const isFull = Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
+  vi.mocked(moveEntry).mockImplementationOnce(move).mockRejectedValue(isFull);
+  await expect(renameTopic(join(study, "Topics/Grace"), "Mercy")).rejects.toThrow("no space");
+  await finishRenaming();
+  vi.mocked(moveEntry).mockReset();
+  await finishRenaming();
+  expect(await readStudy()).toEqual({
+    "Topics/Mercy/Mercy — Psalm 23.md": inTopic("Mercy"),
+    "Topics/Mercy/Mercy — Ruth.md": inTopic("Mercy"),
+  });
+});
+
 test("another case of letters is another name for a topic", async () => {
   await addFiles({ "Topics/Grace/Grace — a.md": inTopic("Grace") });
   await renameTopic(join(study, "Topics/Grace"), "grace");

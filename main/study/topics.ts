@@ -48,9 +48,13 @@ export async function createTopic(studyRoot: string, name?: string): Promise<str
 
 /**
  * Renames a topic's folder, the topic in the front matter of the whole study's notes, and the notes
- * in the folder whose names begin with the topic.
+ * in the folder whose names begin with the topic. `isBegun` tells that some have the new name already.
  */
-export async function renameTopic(topicPath: string, newName: string): Promise<TopicRenameResult> {
+export async function renameTopic(
+  topicPath: string,
+  newName: string,
+  { isBegun = false } = {},
+): Promise<TopicRenameResult> {
   const oldPath = resolve(topicPath);
   const oldName = basename(oldPath);
   const parent = dirname(oldPath);
@@ -82,6 +86,7 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
 
     const retagged = notes.filter(({ isTagged }) => isTagged);
     const waysBack: (() => Promise<unknown>)[] = [];
+    let isHalfRenamed = isBegun;
     await recordRenaming({ topicPath: oldPath, newName: name });
     try {
       for (const { path } of retagged) waysBack.unshift(await retag(path, mapping));
@@ -96,19 +101,24 @@ export async function renameTopic(topicPath: string, newName: string): Promise<T
       for (const note of notes) {
         if (isWithin(oldPath, note.path)) note.path = newPath + note.path.slice(oldPath.length);
       }
+      isHalfRenamed = false;
     } catch (error) {
       // Else some notes would have the new name, and the others the old one.
-      for (const goBack of waysBack) await goBack().catch(() => {});
+      for (const goBack of waysBack) {
+        await goBack().catch(() => {
+          isHalfRenamed = true; // a full disk may have no room for the way back either
+        });
+      }
       throw error;
     } finally {
-      await recordRenaming(null);
+      if (!isHalfRenamed) await recordRenaming(null);
       for (const { path } of retagged) broadcastFileContentChanged(path);
     }
     return { newPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
   });
 }
 
-/** The renaming of a topic that is under way. Should the program be killed, its next start does it again. */
+/** The renaming of a topic that has been begun. When it could not be finished, the next start does it again. */
 interface BegunRenaming {
   topicPath: string;
   newName: string;
@@ -128,16 +138,17 @@ function begunRenamingPath(): string {
   return join(appFolders().userData, "begun-renaming.json");
 }
 
-/** Renames the topic that a killed program has renamed in some notes only. Never fails. */
+/** Renames the topic that an earlier run has renamed in some notes only. Never fails. */
 export async function finishRenaming(): Promise<void> {
   const record = await readFile(begunRenamingPath(), "utf8").catch(() => null);
   if (record === null) return; // as nearly always
   try {
     const { topicPath, newName }: BegunRenaming = JSON.parse(record);
-    await renameTopic(topicPath, newName);
+    await renameTopic(topicPath, newName, { isBegun: true });
   } catch (error) {
     console.warn("[study] a topic could not be renamed to the end", error);
-    await recordRenaming(null);
+    const isDiskFull = (error as NodeJS.ErrnoException).code === "ENOSPC";
+    if (!isDiskFull) await recordRenaming(null);
   }
 }
 
