@@ -55,7 +55,7 @@ test("the page comes with the stored theme and is never kept, its assets are for
   expect(script.headers["cache-control"]).toContain("immutable");
 });
 
-test.each(["/../secret.txt", "/..%2fsecret.txt", "/%", "/assets", "/assets/none.js"])(
+test.each(["//", "/../secret.txt", "/..%2fsecret.txt", "/%", "/assets", "/assets/none.js"])(
   "%s is no part of the page",
   async (path) => {
     expect((await ask(path)).status).toBe(404);

@@ -132,7 +132,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     if (askedHost !== host || askingOrigin !== origin) {
       return refuse(response, 403, `Quillmarsh answers at ${origin} alone`);
     }
-    const { pathname } = new URL(request.url ?? "/", origin);
+    const { url = "/" } = request;
+    if (!URL.canParse(url, origin))
+      return refuse(response, 404, "There is nothing at this address");
+    const { pathname } = new URL(url, origin);
     if (isFromElsewhere(request) && !(pathname === "/" && isFollowedLink(request))) {
       return refuse(response, 403, "Quillmarsh answers its own page alone");
     }
