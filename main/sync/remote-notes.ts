@@ -31,7 +31,7 @@ export function openRemoteNotes({
   async function ask(path: string): Promise<NoteThere> {
     try {
       const note = await getNote(getCredentials(), studyId, path);
-      if (note.path !== path || typeof note.content !== "string") {
+      if (note?.path !== path || typeof note.content !== "string") {
         throw new Error("The sync service has answered with something else than this note.");
       }
       return { text: note.content, updatedAt: note.updatedAt };

@@ -1,3 +1,4 @@
+import { isRecord } from "../../shared/settings";
 import { authedFetch, type SyncCredentials } from "./account";
 import { ApiError, readJson } from "./service-error";
 
@@ -45,7 +46,8 @@ type PushNoteResult =
 
 export async function listStudies(creds: SyncCredentials): Promise<RemoteStudy[]> {
   const reply = await request(creds, "listStudies", "/api/studies");
-  return ((await readJson(reply)) as { studies?: RemoteStudy[] } | undefined)?.studies ?? [];
+  const answer = (await readJson(reply)) as { studies?: RemoteStudy[] } | null | undefined;
+  return assertList(answer?.studies ?? [], reply, "listStudies");
 }
 
 export class StudyGoneError extends Error {
@@ -67,7 +69,9 @@ export async function assertServiceHasStudy(
 export async function createStudy(creds: SyncCredentials, name: string): Promise<RemoteStudy> {
   const body = JSON.stringify({ name });
   const reply = await request(creds, "createStudy", "/api/studies", { method: "POST", body });
-  return (await readJson(reply)) as RemoteStudy;
+  const study = (await readJson(reply)) as RemoteStudy | null | undefined;
+  if (typeof study?.id !== "string") throw new ApiError("createStudy failed", reply.status, "");
+  return study;
 }
 
 /** One page of a study's notes: the first one, or the one that a cursor leads to. */
@@ -78,19 +82,18 @@ export async function listNotes(
 ): Promise<NotesPage> {
   const query = cursor === undefined ? "" : `?since=${encodeURIComponent(cursor)}`;
   const reply = await request(creds, "listNotes", notesPath(studyId) + query);
-  const page = (await readJson(reply)) as NotesPage | undefined;
+  const page = (await readJson(reply)) as NotesPage | null | undefined;
   // Taken for an empty list, it would have notes deleted here.
-  if (!Array.isArray(page?.notes)) throw new ApiError("listNotes failed", reply.status, "");
-  return page;
+  return { ...page, notes: assertList(page?.notes, reply, "listNotes") };
 }
 
 export async function getNote(
   creds: SyncCredentials,
   studyId: string,
   path: string,
-): Promise<RemoteNote> {
+): Promise<RemoteNote | null | undefined> {
   const reply = await request(creds, "getNote", notePath(studyId, path));
-  return (await readJson(reply)) as RemoteNote;
+  return (await readJson(reply)) as RemoteNote | null | undefined;
 }
 
 export async function pushNote(
@@ -135,6 +138,12 @@ async function request(
 
 async function assertOk(reply: Response, operation: string): Promise<void> {
   if (!reply.ok) throw new ApiError(`${operation} failed`, reply.status, await reply.text());
+}
+
+/** Fails unless a service has answered with a list of records. */
+function assertList<Item>(list: Item[] | undefined, reply: Response, operation: string): Item[] {
+  if (Array.isArray(list) && list.every(isRecord)) return list;
+  throw new ApiError(`${operation} failed`, reply.status, "");
 }
 
 function notesPath(studyId: string): string {
