@@ -29,6 +29,7 @@ import {
   writeFileOrder,
   writeWorkspace,
 } from "./layout-files";
+import { removeLeftovers } from "./leftovers";
 import {
   createFolder,
   createNote,
@@ -115,6 +116,7 @@ export function registerStudyHandlers(): void {
   createIpcHandler("study:watch-start", async (_sender, root) => {
     await startTreeWatcher(root);
     resumeSync(root).catch((error) => console.error("[sync] a study can't go on", error));
+    removeLeftovers(root).catch((error) => console.warn("[study] a file was left over", error));
   });
   createIpcHandler("study:watch-stop", () => stopTreeWatcher());
   onAllWindowsClosed(() => void stopTreeWatcher());
