@@ -106,6 +106,12 @@ test("two panes and another program draw on one canvas, and a closing window in 
   await expect.poll(() => boards(page).count()).toBe(2);
   await runCommand(page, "Toggle left sidebar");
 
+  const writing = await boards(page).nth(1).boundingBox();
+  await page.mouse.click((writing?.x ?? 0) + 60, (writing?.y ?? 0) + 450);
+  await page.keyboard.press("t");
+  await page.mouse.click((writing?.x ?? 0) + 60, (writing?.y ?? 0) + 450);
+  await page.keyboard.type("Obed"); // the next press ends it, and takes the keys to its board
+
   for (const [i, key] of ["r", "d"].entries()) {
     const box = await boards(page).nth(i).boundingBox();
     const [x, y] = [(box?.x ?? 0) + 60, (box?.y ?? 0) + 500];
@@ -162,6 +168,16 @@ test("a pasted photo is kept as large as it is shown, and can be undone", async 
   expect(width).toBe(1440);
   await page.keyboard.press("Control+z");
   await expect.poll(async () => (await readElements()).length).toBe(before.length);
+});
+
+test("what is copied can be pasted before the pointer has been on the drawing", async () => {
+  const { page, readElements } = await openCanvas();
+  const before = await readElements();
+  await page.keyboard.press("Control+a");
+  await page.keyboard.press("Control+c");
+  await page.waitForTimeout(500); // the browser fills its clipboard a moment later
+  await page.keyboard.press("Control+v");
+  await expect.poll(async () => (await readElements()).length).toBe(2 * before.length);
 });
 
 test("pictures that are pasted at once lie beside each other", async () => {
