@@ -8,6 +8,7 @@ import { bibleRefDecorationPlugin, makeBibleHoverHandler } from "./bible-refs";
 import { calloutDecorationPlugin } from "./callouts";
 import { carets } from "./carets";
 import { closingFence } from "./closing-fence";
+import { copiedDrawings } from "./copied-drawing";
 import { dividerDecorationPlugin } from "./dividers";
 import { droppedVerses } from "./dropped-verses";
 import { findPanel } from "./find";
@@ -92,6 +93,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     }),
     droppedVerses,
     pastedText,
+    copiedDrawings,
     EditorView.contentAttributes.of({ "aria-label": "Note text" }),
     EditorView.lineWrapping,
     marginsAsText,

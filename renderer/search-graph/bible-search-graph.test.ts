@@ -28,6 +28,7 @@ const BACKLINKS: VerseBacklinkMap = new Map([
         ],
       ],
       ["4:11", [{ path: "/s/Well.md", name: "Well" }]],
+      ["7:38", [{ path: "/s/Water.excalidraw", name: "Water.excalidraw" }]],
     ]),
   ],
 ]);
@@ -63,6 +64,7 @@ test("joins words, verses, notes that share a word with the search, and their to
     "John 4:11 > Well",
     "grace > John 5:2",
     "living water > John 7:38",
+    "John 7:38 > Water",
     "John 4:10 > John 4:11",
   ]);
   const weights = Object.fromEntries(data.nodes.map(({ label, weight }) => [label, weight]));

@@ -1,6 +1,7 @@
 import type { VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
 import { compareByName } from "../../shared/by-name";
+import { stripDisplayExt } from "../../shared/paths";
 import type { GraphData } from "../notes/graph-data";
 import {
   extractQueryGroups,
@@ -161,7 +162,7 @@ function makeNoteAdder(
     for (const { path, name } of getVerseNotes(backlinks, book, chapter, verse)) {
       if (!matchesSearch(path)) continue;
       const noteId = `note:${path}`;
-      draft.reach({ kind: "note", id: noteId, label: name, weight: 1, path });
+      draft.reach({ kind: "note", id: noteId, label: stripDisplayExt(name), weight: 1, path });
       draft.join("verse-note", verseId, noteId);
       for (const topic of topicsOf.get(path) ?? []) {
         const topicId = `topic:${topic.toLowerCase()}`;
