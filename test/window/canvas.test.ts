@@ -210,6 +210,10 @@ test("a canvas that can't be drawn says so, stays as it is, and lets the study o
   await page.getByRole("tab", { name: "Family of David" }).click();
   await boards(page).waitFor();
   expect(await readFile(path, "utf8")).toBe(damaged);
+  await page.getByRole("tab", { name: "Damaged" }).click();
+  await page.getByText("Something in this file can’t be drawn").waitFor();
+  await writeFile(path, damaged.replace("arrow", "diamond")); // as another program mends it
+  await boards(page).waitFor();
 });
 
 test("one click gives a canvas the window and the keys, another gives the window back", async () => {
