@@ -28,19 +28,23 @@ const EMPTY_LINK_RE = new RegExp(String.raw`\[\s*\](?:${ADDRESS}|\[[^[\]]*\])`, 
 /** Code, and signs that a backslash takes for themselves. */
 const LITERAL_RE = /`([^`]+)`|\\([!-/:-@[-`{-~])/g;
 const LITERAL_PLACE_RE = /\uE000(\d+)\uE000/g;
+const FOOTNOTE_RE = /\[\^[^[\]]+\]/g;
 const HTML_RE = /<!--(?:[^<]|<(?!!--))*?-->|<\/?[a-z][^<>]*>/gi;
 
-/** What a text of a slide says: as above, and without elements of HTML. Code stays as it is written. */
+/** What a text of a slide says: as above, and without HTML but for line breaks. Code stays as it is written. */
 export function sayWords(text: string): string {
   const literals: string[] = [];
   const words = text
+    .replace(FOOTNOTE_RE, "")
     .replace(LITERAL_RE, (_source, code, sign) => `\uE000${literals.push(code ?? sign) - 1}\uE000`)
     .replace(/<(https?:[^\s<>]+)>/g, "$1")
-    .replace(HTML_RE, (tag) => (/^<br\b/i.test(tag) ? " " : ""));
+    .replace(/\s+/g, " ")
+    .replace(/ ?<br\b[^<>]*> ?/gi, "\n")
+    .replace(HTML_RE, "");
   return stripInlineMarkdown(words)
     .replace(/~~([^~]+)~~/g, "$1")
     .replace(EMPTY_LINK_RE, "")
+    .replace(/ {2,}/g, " ") // around what has gone
     .replace(LITERAL_PLACE_RE, (place, index) => literals[index] ?? place)
-    .replace(/\s+/g, " ")
     .trim();
 }

@@ -55,7 +55,9 @@ function fits(texts: readonly SlideText[], size: number): boolean {
 
 /** In rows, with the room below it. */
 function sizeOf({ kind, words }: SlideText): number {
-  const rows = Math.max(Math.ceil(words.length / CHARS_IN_ROW), 1);
+  const rows = words
+    .split("\n")
+    .reduce((sum, line) => sum + Math.max(Math.ceil(line.length / CHARS_IN_ROW), 1), 0);
   if (kind === "code") return rows * 0.8;
   return rows + (kind === "row" ? 0.15 : 0.45);
 }

@@ -37,7 +37,12 @@ test.each<[string, string, string[]]>([
   [
     "no marks, elements of HTML, pictures or tags",
     "# A\n> **b**<br>c <mark class='verb'>d</mark>\n\n~~e~~ 2 \\* 3 `<f_g_h>` [![i](j)](k)\n\n#l #m/n",
-    ["# A / b c d / e 2 * 3 <f_g_h>"],
+    ["# A / b\nc d / e 2 * 3 <f_g_h>"],
+  ],
+  [
+    "the lines of a hymn apart, and those of other texts as one",
+    `# A\nb\\\nc\n\nd [^1] ${"e ".repeat(30)}\nf`,
+    [`# A / b\nc / d ${"e ".repeat(30)}f`],
   ],
   [
     "an item in one piece, without its box, and none without words",

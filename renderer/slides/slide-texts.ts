@@ -16,6 +16,9 @@ export interface NoteLine {
   line: number;
 }
 
+/** In letters. */
+const LONGEST_HYMN_LINE = 60;
+
 const HEADING_RE = /^\s*#{1,6}\s+/;
 const LIST_MARK_RE = /^\s*(?:[-*+]|\d+[.)])(?:\s+|$)/;
 const TASK_BOX_RE = /^\[[ x]\]\s+/i;
@@ -36,7 +39,8 @@ export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
     return lines.slice(start, i);
   }
   function add(kind: SlideText["kind"], source: string, line: number): void {
-    const words = sayWords(source);
+    const said = sayWords(source);
+    const words = kind === "text" ? said : said.replaceAll("\n", " ");
     if (words) texts.push({ kind, words, line });
   }
 
@@ -66,10 +70,21 @@ export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
       // Lines of an item are set in below its mark; any other one is a text of its own.
       const rest = take((next) => !beginsAnew(next) && (!isPoint || /^\s{2}/.test(next)));
       const words = [text.replace(LIST_MARK_RE, "").replace(TASK_BOX_RE, ""), ...rest.map(textOf)];
-      add(isPoint ? "point" : "text", words.join(" "), line);
+      add(isPoint ? "point" : "text", joinLines(words, !isPoint), line);
     }
   }
   return texts;
+}
+
+/**
+ * Lines as one text. Those of a hymn or an outline stay apart. Longer ones were only broken to fit a page,
+ * unless they end with the marks of a break.
+ */
+function joinLines(lines: readonly string[], mayBeHymn: boolean): string {
+  const isHymn = mayBeHymn && lines.every((line) => line.length <= LONGEST_HYMN_LINE);
+  return lines
+    .map((line) => (isHymn || /(?: {2}|\\)$/.test(line) ? `${line.replace(/\\$/, "")}<br>` : line))
+    .join(" ");
 }
 
 /** Whether the lines of a quotation are what a recording says. */

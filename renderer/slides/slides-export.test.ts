@@ -42,7 +42,7 @@ test.each<[string, ShownSlide, unknown[][]]>([
       kind: "text",
       title: "",
       texts: [
-        { kind: "text", words: "Two:", line: 0 },
+        { kind: "text", words: "Two\nthings:", line: 0 },
         { kind: "point", words: "one", line: 1 },
         { kind: "point", words: "So & so", line: 2 },
       ],
@@ -50,7 +50,7 @@ test.each<[string, ShownSlide, unknown[][]]>([
     },
     [
       [0.6, 0.5, 12.13, 1],
-      [0.8, 1.7, 11.73, 5.3, "20 Two:", "22 one", "22 So &amp; so"],
+      [0.8, 1.7, 11.73, 5.3, "20 Two", "20 things:", "22 one", "22 So &amp; so"],
     ],
   ],
   [

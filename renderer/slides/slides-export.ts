@@ -45,15 +45,26 @@ export async function slidesToPptxBytes(
     for (const { x, y, w, h, lines, ...options } of listBoxes(slide)) {
       const scale = findScale(lines, w, h);
       page.addText(
-        lines.map(({ text, size, ...look }, i) => ({
-          text: toXmlText(text),
-          options: { fontSize: Math.floor(size * scale), breakLine: i < lines.length - 1, ...look },
-        })),
+        lines.flatMap((line, i) => listRuns(line, scale, i === lines.length - 1)),
         { x, y, w, h, margin: BOX_MARGIN * POINTS_IN_INCH, fit: "shrink", ...options },
       );
     }
   }
   return (await presentation.write({ outputType: "uint8array" })) as Uint8Array;
+}
+
+/** A paragraph in its lines. */
+function listRuns({ text, size, ...look }: TextLine, scale: number, isLast: boolean) {
+  const lines = toXmlText(text).split("\n");
+  return lines.map((text, i) => ({
+    text,
+    options: {
+      fontSize: Math.floor(size * scale),
+      softBreakBefore: i > 0,
+      breakLine: i === lines.length - 1 && !isLast,
+      ...look,
+    },
+  }));
 }
 
 /** A box of text, in inches from the slide's upper left corner. */
@@ -165,8 +176,11 @@ function findScale(lines: readonly TextLine[], width: number, height: number): n
   const heightAt = (scale: number) =>
     lines.reduce((sum, { text, size, paraSpaceAfter = 0 }) => {
       const charsInLine = lineWidth / (size * scale * CHAR_WIDTH);
-      const charCount = text.length + (text.match(WIDE_RE)?.length ?? 0);
-      const lineCount = Math.max(Math.ceil(charCount / charsInLine), 1);
+      const lineCounts = text.split("\n").map((line) => {
+        const charCount = line.length + (line.match(WIDE_RE)?.length ?? 0);
+        return Math.max(Math.ceil(charCount / charsInLine), 1);
+      });
+      const lineCount = lineCounts.reduce((sum, count) => sum + count);
       return sum + lineCount * size * scale * LINE_HEIGHT + paraSpaceAfter;
     }, 0);
   let scale = 1;
