@@ -1,10 +1,13 @@
 import { CALLOUT_MARK_RE } from "../notes/callout-grammar";
+import { countColumns } from "../reading/indented-code";
 
 /** What stands before the words of a line. */
 interface LineStart {
   /** The marks of the quotes that it is in. */
   quote: string;
-  /** In blanks behind them. */
+  /** The blanks behind them. */
+  margin: string;
+  /** How many columns those take: a tab leads to the next fourth one. */
   indent: number;
   /** Of a list item, without its box to tick. */
   item: string;
@@ -21,10 +24,10 @@ const LINE_START_RE =
   /^((?: {0,3}> ?)*)(\s*)(?:((?:[-*+]|\d{1,9}[.)]) +)(\[[ xX]\] +)?|(#{1,6} +))?/;
 
 export function readLineStart(text: string): LineStart {
-  const [start = "", quote = "", indent = "", item = "", box = "", heading = ""] =
+  const [start = "", quote = "", margin = "", item = "", box = "", heading = ""] =
     LINE_START_RE.exec(text) ?? [];
   const canBeCallout = quote !== "" && item === "" && heading === "";
   const [callout = ""] = (canBeCallout && CALLOUT_MARK_RE.exec(text.slice(start.length))) || [];
   const length = start.length + callout.length;
-  return { quote, indent: indent.length, item, box, heading, callout, length };
+  return { quote, margin, indent: countColumns(margin), item, box, heading, callout, length };
 }

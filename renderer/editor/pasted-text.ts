@@ -61,7 +61,7 @@ function goOnWithItems(
     const start = starts[i];
     const isItem = start && start.item !== "" && start.indent === outermost.indent;
     if (!isItem) return i === 0 ? line : " ".repeat(indent) + line;
-    const words = line.slice(start.indent + start.item.length);
+    const words = line.slice(start.margin.length + start.item.length);
     if (i === 0) return box ? words.slice(start.box.length) : words;
     const mark = number ? item.replace(/\d+/, `${++number}`) : item;
     return " ".repeat(indent) + mark + words;

@@ -96,7 +96,7 @@ function findMark(
   const start = wanted.quote ? 0 : line.quote.length;
   const mark = wanted.heading ? line.heading : wanted.item && line.item + line.box;
   if (mark) {
-    const place = from + line.quote.length + line.indent;
+    const place = from + line.quote.length + line.margin.length;
     return { from: place, to: place + mark.length, isSame: spellUsually(mark) === prefix };
   }
   const isSame = text.startsWith(prefix, start);

@@ -146,6 +146,9 @@ test.each([
   ["Delete joins lines without their marks", "> a‸\n> b", "> a‸b"],
   ["Tab puts an item into the one above", "1. a\n2. b‸\n3. c", "1. a\n   1. b‸\n2. c"],
   ["Tab leaves the marks of a quote in front", "> - a\n> - b‸", "> - a\n>   - b‸"],
+  ["Tab goes on with the tabs of a list", "- a\n\t- b\n- c‸", "- a\n\t- b\n\t- c‸"],
+  ["Tab knows a tab beside blanks", "- a\n    - b\n\t- c‸", "- a\n    - b\n\t\t- c‸"],
+  ["Shift-Tab takes an item out by a tab", "- a\n\t- b‸", "- a\n- b‸"],
   ["Shift-Tab takes an item out", "1. a\n   1. b‸\n2. c", "1. a\n2. b‸\n3. c"],
 ])("%s", (what, before, after) => {
   const [key = ""] = what.split(" ");

@@ -22,7 +22,7 @@ export function isIndentedCode(line: string, textColumn: number): boolean {
 }
 
 /** A tab leads to the next fourth column. */
-function countColumns(text: string): number {
+export function countColumns(text: string): number {
   let columns = 0;
   for (const sign of text) columns += sign === "\t" ? CODE_INDENT - (columns % CODE_INDENT) : 1;
   return columns;
