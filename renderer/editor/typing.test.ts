@@ -110,6 +110,8 @@ test.each([
 });
 
 test.each([
+  ["Enter parts a divider from the words behind it", "—-‸a — b", "---\n‸a — b"],
+  ["Enter leaves a dash before words", "—‸a", "—\n‸a"],
   ["Enter goes on with a quote", "> a‸", "> a\n> ‸"],
   ["Enter ends it on an empty line", "> a\n> ‸", "> a\n\n‸"],
   ["Enter ends the inner one of two", "> > a\n> > ‸", "> > a\n>\n> ‸"],
