@@ -8,7 +8,7 @@ export const maps: readonly CategoryArticle[] = [
     body: `Press "Atlas" in the dock, or run "Open atlas" in the command palette.
 
 - **Move** — drag the map.
-- **Come closer** — hold ⌘ and turn the wheel, or use the buttons in the lower right corner. More names appear as you do.
+- **Come closer** — hold ⌘ and turn the wheel, or use the buttons in the upper right corner. More names appear as you do.
 - **Read** — rest the pointer on a place to see what happened there.
 
 The map needs the height, so it hides the tabs. Leave it with ⌘W, or choose something else in the dock.`,

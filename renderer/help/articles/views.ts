@@ -38,9 +38,9 @@ Press ⌘E until you are back in live preview, and you go on at the same place.`
     summary: "Chapters of a book get larger letters, a book's typeface and room to breathe.",
     body: `Books from the resource library come as notes, one for each chapter. In reading mode they are set like a printed book, and the page numbers of the printed edition stay out of the way.
 
-Any long note of yours can look like that. Run "Toggle source mode", and add one line among the properties at the top, between the two lines of hyphens: *type: chapter*.
+Any long note of yours can look like that. Run "Toggle source mode", and add one line among the properties at the top, between the two lines of hyphens: *type: chapter*. Where there are none, write three hyphens above and below it.
 
-Then press ⌘E for reading mode. Quillmarsh remembers where you were reading when you come back to the tab.`,
+Then run "View note in reading mode". Quillmarsh remembers where you were reading when you come back to the tab.`,
   },
   {
     id: "mind-map",
