@@ -283,6 +283,29 @@ export function shiftItems(isInwards: boolean): StateCommand {
   };
 }
 
+/** Moves lines up or down by one, and counts the items anew. */
+export function moveLines(move: StateCommand): StateCommand {
+  return ({ state, dispatch }) =>
+    move({
+      state,
+      dispatch(moved) {
+        const { newDoc, newSelection, startState } = moved;
+        const { from, to } = newSelection.main;
+        const [first, last] = [newDoc.lineAt(from).number, newDoc.lineAt(to).number];
+        // The line that has made room is among them.
+        const isUp = from < startState.selection.main.from;
+        const start = isUp ? first : Math.max(first - 1, 1);
+        const end = isUp ? Math.min(last + 1, newDoc.lines) : last;
+        const [number, other] = [start, end].map((place) =>
+          Number.parseInt(readLineStart(state.doc.line(place).text).item, 10),
+        );
+        // Who begins each item with "1." goes on so.
+        const changes = number === other ? [] : numberItems(newDoc, start, end, number);
+        dispatch(state.update(moved, { changes, sequential: true }));
+      },
+    });
+}
+
 /** Where an item begins that goes into the one above, or out of the one that it is in. */
 function findIndent(doc: Text, line: Line, isInwards: boolean): number {
   const { quote, indent } = readLineStart(line.text);
@@ -297,8 +320,16 @@ function findIndent(doc: Text, line: Line, isInwards: boolean): number {
   return isInwards ? indent + 2 : 0;
 }
 
-/** Counts the items anew that were moved, and those behind them. */
-function numberItems(doc: Text, firstMoved: number, lastMoved: number): ChangeSpec[] {
+/**
+ * Counts the items anew that were moved, and those behind them. `earlierNumber` is what stood where they begin, as
+ * that may be the first item of the list.
+ */
+function numberItems(
+  doc: Text,
+  firstMoved: number,
+  lastMoved: number,
+  earlierNumber = 0,
+): ChangeSpec[] {
   const isInList = (line: Line | null) => {
     if (!line) return false;
     const { item, indent } = readLineStart(line.text);
@@ -321,7 +352,8 @@ function numberItems(doc: Text, firstMoved: number, lastMoved: number): ChangeSp
     const number = Number.parseInt(item, 10); // not a number for a bullet
     let list = lists.at(-1);
     if (!list || list.indent < indent) {
-      list = { indent, next: lists.length === 0 && number ? number : 1 };
+      const first = line.number === firstMoved && earlierNumber ? earlierNumber : number;
+      list = { indent, next: lists.length === 0 && number ? first : 1 };
       lists.push(list);
     }
     const isMoved = line.number >= firstMoved && line.number <= lastMoved;
