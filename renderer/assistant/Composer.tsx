@@ -55,6 +55,7 @@ export function Composer({ chat, problem, inGraphView, inputRef, wantsFocus }: C
           ref={inputRef}
           className="ai-input"
           aria-label="Message to the assistant"
+          dir="auto"
           rows={2}
           spellCheck={false}
           placeholder={placeholder}

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useMemo } from "react";
 import type { BibleBook, VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
+import { findDirection } from "../notes/text-direction";
 import { type ChatBlock, markOfIndex, parseMarkdown } from "./reply-blocks";
 import { type InlinePiece, splitChatBibleRefs, splitInlineMarkdown } from "./reply-text";
 
@@ -47,7 +48,7 @@ const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
     case "heading": {
       const Heading = (["h3", "h4", "h5"] as const)[block.level - 1] ?? "h5";
       return (
-        <Heading className="ai-heading" data-level={block.level}>
+        <Heading className="ai-heading" dir="auto" data-level={block.level}>
           <InlineText text={block.text} refs={refs} />
           {caret}
         </Heading>
@@ -55,14 +56,14 @@ const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
     }
     case "paragraph":
       return (
-        <p className="ai-paragraph">
+        <p className="ai-paragraph" dir="auto">
           <InlineText text={block.text} refs={refs} />
           {caret}
         </p>
       );
     case "blockquote":
       return (
-        <blockquote className="ai-quote">
+        <blockquote className="ai-quote" dir="auto">
           <InlineText text={block.text} refs={refs} />
           {caret}
         </blockquote>
@@ -108,7 +109,7 @@ interface ItemsProps {
 function Items({ block: { items }, markOf, caret, refs }: ItemsProps) {
   return items.map((item, i) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows at its end
-    <li key={i} className="ai-item">
+    <li key={i} className="ai-item" dir={findDirection(item) ?? "auto"}>
       <span className="ai-marker">{markOf(i)}</span>
       <span>
         <InlineText text={item} refs={refs} />

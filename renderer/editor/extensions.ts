@@ -17,6 +17,7 @@ import { heldPassages } from "./held-passages";
 import { hiddenEdges } from "./hidden-edges";
 import { headingMarkHidePlugin, underlineDecorationPlugin } from "./hidden-text";
 import type { Holder } from "./holder";
+import { lineDirections } from "./line-directions";
 import { marginsAsText } from "./margins";
 import { livePreviewMarkdown, noteMarkdown } from "./markdown";
 import { noteKeys } from "./note-keys";
@@ -96,6 +97,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     copiedDrawings,
     EditorView.contentAttributes.of({ "aria-label": "Note text" }),
     EditorView.lineWrapping,
+    lineDirections,
     marginsAsText,
     syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
     syntaxHighlighting(sourceMode ? sourceHighlight : livePreviewHighlight),

@@ -5,6 +5,7 @@ import {
   createWaveformAudioPlayer,
   destroyWaveformAudioPlayer,
 } from "../media/player/waveform-player";
+import { findDirection } from "../notes/text-direction";
 import type { PageBlock } from "./markdown";
 
 /** What a note's links may open outside of the program, as written in the note. */
@@ -46,6 +47,10 @@ export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
     "[data-embed-target]:is(img, .rv-pdf)",
   )) {
     embed.tabIndex = 0; // so that the keyboard can open its menu, and enter the PDF
+  }
+  for (const box of content.querySelectorAll<HTMLElement>("li, blockquote, .rv-callout")) {
+    const words = box.querySelector(".rv-callout-body") ?? box; // a title may be the program's own
+    box.dir = findDirection(words.textContent) ?? "auto"; // on this side are its mark and its line
   }
   for (const block of content.children) {
     (block as HTMLElement).style.setProperty("--lines", `${guessLines(block)}`);

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { findDirection } from "../notes/text-direction";
 import styles from "./SlideContent.module.css";
 import type { ShownSlide, TextSlide } from "./show";
 import type { TitleSlide, VerseSlide } from "./slides";
@@ -22,8 +23,8 @@ export function SlideContent({ slide }: { slide: ShownSlide }) {
 function TitleSlideContent({ slide: { title, subtitle } }: { slide: TitleSlide }) {
   return (
     <FittedText className={styles.title}>
-      <h1>{title}</h1>
-      {subtitle && <p>{subtitle}</p>}
+      <h1 dir="auto">{title}</h1>
+      {subtitle && <p dir="auto">{subtitle}</p>}
     </FittedText>
   );
 }
@@ -33,12 +34,12 @@ const TAGS = { heading: "h3", point: "p", text: "p", row: "p", code: "pre" } as 
 function TextSlideContent({ slide: { title, texts } }: { slide: TextSlide }) {
   return (
     <FittedText className={title ? styles.section : `${styles.section} ${styles.untitled}`}>
-      {title && <h2>{title}</h2>}
+      {title && <h2 dir="auto">{title}</h2>}
       {texts.map(({ kind, words }, i) => {
         const Tag = TAGS[kind];
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: two of them may say the same
-          <Tag key={i} className={styles[kind]}>
+          <Tag key={i} className={styles[kind]} dir={findDirection(words) ?? "auto"}>
             {words}
           </Tag>
         );
@@ -50,8 +51,8 @@ function TextSlideContent({ slide: { title, texts } }: { slide: TextSlide }) {
 function VerseSlideContent({ slide: { text, ref } }: { slide: VerseSlide }) {
   return (
     <FittedText className={styles.verse}>
-      <blockquote>{text}</blockquote>
-      <cite>{ref}</cite>
+      <blockquote dir="auto">{text}</blockquote>
+      <cite dir="auto">{ref}</cite>
     </FittedText>
   );
 }

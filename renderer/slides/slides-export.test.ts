@@ -66,6 +66,20 @@ test.each<[string, ShownSlide, unknown[][]]>([
   expect(listBoxes(parts.get("ppt/slides/slide1.xml"))).toEqual(boxes);
 });
 
+test("Hebrew runs from right to left", async () => {
+  const texts = ["טוב.", "Grace"].map((words) => ({ kind: "point" as const, words, line: 1 }));
+  const parts = await write([{ kind: "text", title: "שלום", texts, line: 0 }]);
+  const paragraphs = parts.get("ppt/slides/slide1.xml")?.matchAll(/<a:pPr([^>]*)>.*?<a:t>(.*?)</gs);
+  const sides = Array.from(paragraphs ?? [], ([, look = "", text]) => {
+    return [text, look.includes('rtl="1"') && look.includes('algn="r"')];
+  });
+  expect(sides).toEqual([
+    ["שלום", true],
+    ["טוב.", true],
+    ["Grace", false],
+  ]);
+});
+
 test("a passage gets smaller by the room that its letters take", async () => {
   const slides = ["w", "神"].map((letter): ShownSlide => {
     return { kind: "verse", text: letter.repeat(300), ref: "Ruth 1:1", line: 0 };
