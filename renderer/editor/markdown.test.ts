@@ -30,6 +30,17 @@ test("an outline's deeper points are no code", () => {
   expect(parse("I. a\n\n    II. b")).toBe("Document(Paragraph,Paragraph)");
 });
 
+test.each([
+  ["**注意：**神", "StrongEmphasis"],
+  ["神**（爱）**世人", "StrongEmphasis"],
+  ["**하나님(神)**은", "StrongEmphasis"],
+  ["*「神」*は~~（愛）~~と", "Emphasis"],
+  ["**Note:**God", null],
+  ["神 ** 爱：** 人", null],
+])("reads %s as it is meant", (text, format) => {
+  expect(/\w*Emphasis/.exec(parse(text))?.[0] ?? null).toBe(format);
+});
+
 test("live preview knows a table by its place alone, and what stands around it as ever", () => {
   const text = "a\n| *b* |\n| --- |\n| *c* |\n*d*";
   expect(parse(text, livePreviewMarkdown)).toBe(

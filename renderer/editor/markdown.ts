@@ -21,7 +21,13 @@ const CODE_NODE_NAMES: ReadonlySet<string> = new Set([
 const LINE_FEED = 10;
 const BLANK = 32;
 const OPENING_PAREN = 40;
+const ASTERISK = 42;
 const CLOSING_BRACKET = 93;
+const TILDE = 126;
+
+/** Han, Kana and Hangul: no blank parts such a word from the next, or from its endings. */
+const UNPARTED_RE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+const SIGN_RE = /[\p{S}\p{P}]/u;
 
 /** Quotes and lists within each other. */
 const MAX_DEPTH = 50;
@@ -80,6 +86,27 @@ const NOTE_DIALECT: MarkdownConfig = {
         next === CLOSING_BRACKET && context.char(position + 1) !== OPENING_PAREN
           ? position + 1
           : -1,
+    },
+    // `**注意：**神`: the library takes no marks for emphasis that stand between a sign and a letter. Where
+    // it asks for that sign, it hears of a letter.
+    {
+      name: "UnpartedEmphasis",
+      before: "Emphasis",
+      parse(context, next, start) {
+        if (next !== ASTERISK && next !== TILDE) return -1;
+        const { text, offset } = context;
+        let end = start + 1;
+        while (context.char(end) === next) end++;
+        const isUnparted = [start - 1, end].some((place) =>
+          UNPARTED_RE.test(text[place - offset] ?? ""),
+        );
+        context.slice = (from, to) => {
+          const piece = text.slice(from - offset, to - offset);
+          const isBeside = to - from === 1 && (to === start || from === end);
+          return isUnparted && isBeside ? piece.replace(SIGN_RE, "a") : piece;
+        };
+        return -1;
+      },
     },
   ],
   props: [styleTags({ ListMark: listMark })],
