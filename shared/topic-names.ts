@@ -1,3 +1,4 @@
+import { nameKey } from "./name-key";
 import { basename, isMarkdownName, isWithin } from "./paths";
 
 /** The study's folder of topics. Each folder in it is one. */
@@ -38,5 +39,5 @@ export function reconciledNoteName(
 
 /** Equal for two spellings of one topic: letter case doesn't count, nor how an accent is stored. */
 export function topicKey(name: string): string {
-  return name.trim().normalize("NFC").toLowerCase();
+  return nameKey(name.trim());
 }

@@ -1,11 +1,12 @@
 import { basename } from "node:path";
+import { nameKey } from "../../shared/name-key";
 import { collectFiles } from "../study/walk";
 import { findAllowedRoot } from "./allowed-roots";
 
 /** A note may ask for many files in one go, and the study is looked through once. */
 const FRESH_MS = 2000;
 
-/** Where the files of each study lie, by their `comparable` names. */
+/** Where the files of each study lie, by their `nameKey`. */
 const lists = new Map<string, Promise<Map<string, string[]>>>();
 
 /**
@@ -21,7 +22,7 @@ export async function findNamesakes(missingPath: string): Promise<string[]> {
     lists.set(root, list);
     setTimeout(() => lists.delete(root), FRESH_MS).unref();
   }
-  const namesakes = (await list).get(comparable(basename(missingPath))) ?? [];
+  const namesakes = (await list).get(nameKey(basename(missingPath))) ?? [];
   const alike = namesakes.map((path) => countAlikeFolders(path, missingPath));
   return namesakes.filter((_, i) => alike[i] === Math.max(...alike));
 }
@@ -29,7 +30,7 @@ export async function findNamesakes(missingPath: string): Promise<string[]> {
 /** How many folders two ways have in common from their end. */
 function countAlikeFolders(path: string, other: string): number {
   const [folders, others] = [path, other].map((way) =>
-    comparable(way).split(/[\\/]/).reverse().slice(1),
+    nameKey(way).split(/[\\/]/).reverse().slice(1),
   ) as [string[], string[]];
   const end = folders.findIndex((folder, i) => folder !== others[i]);
   return end < 0 ? folders.length : end;
@@ -43,13 +44,8 @@ export function forgetNamesakes(): void {
 async function listByName(root: string): Promise<Map<string, string[]>> {
   const byName = new Map<string, string[]>();
   for (const { name, abs } of await collectFiles(root, () => true)) {
-    const key = comparable(name);
+    const key = nameKey(name);
     byName.set(key, [...(byName.get(key) ?? []), abs]);
   }
   return byName;
-}
-
-/** Systems differ in capitals, and in how they store "é". */
-function comparable(name: string): string {
-  return name.normalize("NFC").toLowerCase();
 }

@@ -6,14 +6,15 @@ import { isPathWithinAllowedStudyRoot } from "../assets/allowed-roots";
 import { atomicWriteFile } from "../frame/atomic-write";
 import { desktop } from "../host/types";
 import { classifyAttachmentKind } from "./attachments";
-import { isMissing } from "./names";
+import { asListed, isMissing } from "./names";
 
 /** Asks the person for the folder of a study, or of one that begins there. */
-export function pickFolder(isForNewStudy = false): Promise<string | null> {
+export async function pickFolder(isForNewStudy = false): Promise<string | null> {
   const title = isForNewStudy
     ? "Choose an empty folder, or make one: it becomes your study"
     : "Choose a folder for your study";
-  return desktop().chooseFolder({ title });
+  const folder = await desktop().chooseFolder({ title });
+  return folder && asListed(folder);
 }
 
 /** Asks where to save the bytes, and does so. `null` when the person cancels. */

@@ -11,7 +11,7 @@ import { atomicWriteJson } from "../frame/atomic-write";
 import { SerialQueues } from "../frame/serial-queues";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { readHiddenFile } from "./hidden-folder";
-import { followMovedStudy, followRenamedNotes } from "./moved-study";
+import { followMovedStudy, followRenamedNotes, nameAsListed } from "./moved-study";
 
 const WORKSPACE_FILE = "workspace.json";
 const FILE_ORDER_FILE = "file-order.json";
@@ -24,7 +24,8 @@ export async function readWorkspace(studyRoot: string): Promise<PersistedWorkspa
   const stored = await readStateFile(studyRoot, WORKSPACE_FILE);
   if (stored === null) return null;
   if (!isPersistedWorkspace(stored.value)) return emptyWorkspace();
-  return followMovedStudy(normalizePersistedWorkspace(stored.value), studyRoot);
+  const layout = await followMovedStudy(normalizePersistedWorkspace(stored.value), studyRoot);
+  return nameAsListed(layout, studyRoot);
 }
 
 export async function writeWorkspace(studyRoot: string, workspace: unknown): Promise<void> {

@@ -44,6 +44,15 @@ test.each([
   expect(await readWorkspace(study)).toEqual(layoutAt(study));
 });
 
+test("a note from a Mac has one tab, under the name that its folder lists", async () => {
+  const [whole, inPieces] = ["\u00c9lie.md", "E\u0301lie.md"].map((name) => join(study, name));
+  await writeFile(`${inPieces}`, "");
+  const root = { kind: "tabs", id: "pane-a", tabs: [whole, inPieces], activeTab: whole };
+  await writeWorkspace(study, { ...layoutAt(study), root });
+  const layout = await readWorkspace(study);
+  expect(layout?.root).toEqual({ ...root, tabs: [inPieces], activeTab: inPieces });
+});
+
 test("a tab that leads to nothing like the study's notes stays as it is", async () => {
   const root = { kind: "tabs", id: "pane-a", tabs: ["/a.md"], activeTab: "/a.md" };
   const layout = { ...layoutAt(study), root };

@@ -4,7 +4,7 @@ import { dirname, isMarkdownName, isWithin, relativePath } from "../../shared/pa
 import type { PersistedWorkspace } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
 import { followMoves } from "./moves";
-import { exists } from "./names";
+import { asListed, exists } from "./names";
 import { inTurn } from "./turns";
 
 /** Of any system, as a study may come from another one. */
@@ -57,6 +57,24 @@ export async function followRenamedNotes<Layout extends object>(layout: Layout):
   return mapPaths(layout, (path) => newPaths.get(path) ?? path);
 }
 
+/** The layout with its study's files as their folders list them: else one note would have two tabs. */
+export async function nameAsListed(
+  layout: PersistedWorkspace,
+  studyRoot: string,
+): Promise<PersistedWorkspace> {
+  const paths = new Set<string>();
+  mapPaths(layout, (path) => {
+    if (isWithin(studyRoot, path)) paths.add(path);
+    return path;
+  });
+  const listings = new Map();
+  const listed = new Map<string, string>();
+  await fanOut([...paths], async (path) => {
+    listed.set(path, await asListed(path, studyRoot, listings));
+  });
+  return mapPaths(layout, (path) => listed.get(path) ?? path);
+}
+
 /** The highest folder from which the way to the path leads to something in the study, too. */
 async function findFormerRoot(path: string, studyRoot: string): Promise<string | null> {
   let formerRoot: string | null = null;
@@ -73,12 +91,13 @@ async function findFormerRoot(path: string, studyRoot: string): Promise<string |
   return formerRoot;
 }
 
-/** Replaces every path in a layout, wherever it stands: in tabs, pins and the history. */
+/** Replaces every path in a layout, wherever it stands: in tabs, pins and the history. Doubles become one. */
 function mapPaths<Layout extends object>(
   layout: Layout,
   pathAfter: (path: string) => string,
 ): Layout {
   return JSON.parse(JSON.stringify(layout), (_key, value) => {
+    if (Array.isArray(value)) return value.every(isString) ? Array.from(new Set(value)) : value;
     if (typeof value !== "string") return value;
     if (ABSOLUTE_PATH_RE.test(value)) return pathAfter(value);
     if (!value.startsWith(FOLDER_TAB)) return value;
@@ -89,4 +108,8 @@ function mapPaths<Layout extends object>(
       return value; // broken escapes
     }
   });
+}
+
+function isString(value: unknown): value is string {
+  return typeof value === "string";
 }

@@ -2,7 +2,7 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
-import { assertNoCaseCollision, cleanNewName, numberedNames } from "./names";
+import { asListed, assertNoCaseCollision, cleanNewName, numberedNames } from "./names";
 
 test.each([
   [" Psalm 23: a song? ", "Psalm 23 a song"],
@@ -36,4 +36,26 @@ test("finds an entry that has the name in another letter case", async () => {
   await expect(assertNoCaseCollision(folder, ".hidden")).rejects.toThrow('".Hidden"');
   await assertNoCaseCollision(folder, "prayer", join(folder, "Prayer"));
   await assertNoCaseCollision(join(folder, "missing"), "prayer");
+});
+
+const WHOLE = "\u00c9lie";
+const IN_PIECES = "E\u0301lie";
+
+test("calls a file as its folder lists it", async () => {
+  const folder = await makeTemporaryFolder();
+  await mkdir(join(folder, IN_PIECES));
+  await writeFile(join(folder, IN_PIECES, "Ruth.md"), "");
+  expect(await asListed(join(folder, WHOLE, "Ruth.md"))).toBe(join(folder, IN_PIECES, "Ruth.md"));
+  // Two notes to this disk, and the second one may still be made.
+  expect(await asListed(join(folder, WHOLE, "ruth.md"))).toBe(join(folder, IN_PIECES, "ruth.md"));
+  await mkdir(join(folder, WHOLE));
+  expect(await asListed(join(folder, WHOLE, "a.md"))).toBe(join(folder, WHOLE, "a.md"));
+});
+
+test("calls it so, too, where the disk ignores the case of letters", async () => {
+  const folder = await makeTemporaryFolder();
+  await writeFile(join(folder, "ruth.md"), "");
+  // Such a disk finds a file by a name that it doesn't list.
+  const listings = new Map([[folder, Promise.resolve(["Ruth.md"])]]);
+  expect(await asListed(join(folder, "ruth.md"), folder, listings)).toBe(join(folder, "Ruth.md"));
 });

@@ -1,5 +1,6 @@
 import { lstat, readdir } from "node:fs/promises";
-import { join } from "node:path";
+import { join, parse, relative, sep } from "node:path";
+import { nameKey } from "../../shared/name-key";
 import { sanitizeFilename } from "../../shared/paths";
 import { fitFileName } from "../frame/atomic-write";
 
@@ -73,6 +74,44 @@ export async function assertNoCaseCollision(
     (entry) => entry.toLowerCase() === name.toLowerCase() && join(folder, entry) !== excludedPath,
   );
   if (taken !== undefined) throw new Error(`A folder named "${taken}" already exists here.`);
+}
+
+/** What folders hold, so that many paths can be looked up at once. */
+type Listings = Map<string, Promise<string[]>>;
+
+/**
+ * A path with its names as their folders list them, as one note may be called in several ways: disks of
+ * Macs and Windows ignore the case of letters, and "é" is stored whole or in two pieces. What has a
+ * name that isn't listed stays as it is. `root`, where it begins, counts as it is written.
+ */
+export async function asListed(
+  path: string,
+  root = rootOf(path),
+  listings: Listings = new Map(),
+): Promise<string> {
+  let listed = root;
+  for (const name of relative(root, path).split(sep)) {
+    listed = join(listed, await findListedName(listed, name, listings));
+  }
+  return listed;
+}
+
+/** Windows writes the letter of a drive large. */
+function rootOf(path: string): string {
+  return parse(path).root.replace(/^[a-z]:/, (drive) => drive.toUpperCase());
+}
+
+async function findListedName(folder: string, name: string, listings: Listings): Promise<string> {
+  // One may pass through folders that one can't list.
+  const listing = listings.get(folder) ?? readdir(folder).catch(() => []);
+  listings.set(folder, listing);
+  const names = await listing;
+  if (names.includes(name)) return name;
+  const namesakes = names.filter((other) => nameKey(other) === nameKey(name));
+  const sameLetters = namesakes.find((other) => other.normalize() === name.normalize());
+  if (sameLetters !== undefined || namesakes.length === 0) return sameLetters ?? name;
+  const isCaseIgnored = await exists(join(folder, name));
+  return (isCaseIgnored && namesakes[0]) || name;
 }
 
 /** Whether there is an entry, a link that leads nowhere included. */

@@ -148,6 +148,15 @@ test("names new notes and folders, and makes what is missing above a note", asyn
   expect(await readdir(study)).not.toContain("None");
 });
 
+test("makes no second note of one name, whose accents a Mac has stored in another way", async () => {
+  const [whole, inPieces] = ["\u00c9lie", "E\u0301lie"];
+  await write(at(`${inPieces}.md`), "Text");
+  expect(await createNoteSeeded(study, whole, "")).toBe(at(`${whole} 1.md`));
+  await write(at("Ruth.md"), "");
+  await expect(renameFile(at("Ruth.md"), whole)).rejects.toThrow("already exists");
+  expect(await renameFile(at(`${inPieces}.md`), whole)).toBe(at(`${whole}.md`));
+});
+
 test("numbers a copy from 1 and copies no folder", async () => {
   await write(at("Note 1.md"), "Text");
   expect(await duplicateFile(at("Note 1.md"))).toBe(at("Note 1 1.md"));

@@ -13,6 +13,7 @@ import { findVaultRoot } from "../recovery/study-root";
 import { announceSave } from "./content-changes";
 import { moveEntry } from "./moves";
 import {
+  asListed,
   assertNotReserved,
   cleanNewName,
   createUnderFreeName,
@@ -74,11 +75,27 @@ export async function createNoteSeeded(
   assertNotReserved(name);
   await makeFolder(parentDir);
   const names = numberedNames(name, ".md");
-  const path = await createUnderFreeName(parentDir, names, (path) =>
+  const path = await createListed(parentDir, names, (path) =>
     inTurn(path, () => createText(path, body)),
   );
   if (path === null) throw new Error("Could not find an available name");
   return path;
+}
+
+/**
+ * As `createUnderFreeName`, but a name is taken, too, when a file has it whose accents are stored in another
+ * way. The path is the one that the folder lists.
+ */
+async function createListed(
+  folder: string,
+  names: Iterable<string>,
+  create: (path: string) => Promise<unknown>,
+): Promise<string | null> {
+  const path = await createUnderFreeName(folder, names, async (path) => {
+    if ((await asListed(path, folder)) === path) return create(path);
+    throw Object.assign(new Error("A file with that name already exists"), { code: "EEXIST" });
+  });
+  return path && asListed(path, folder);
 }
 
 /** Makes a note or canvas at the path, or beside it under a numbered name. */
@@ -88,7 +105,7 @@ export async function createNoteAtPath(absolutePath: string, text = ""): Promise
   assertNotReserved(name);
   const folder = dirname(absolutePath);
   await makeFolder(folder);
-  const path = await createUnderFreeName(folder, numberedNames(...splitName(name)), (path) =>
+  const path = await createListed(folder, numberedNames(...splitName(name)), (path) =>
     inTurn(path, () => createText(path, text)),
   );
   if (path === null) throw new Error("Could not find an available filename");
@@ -97,7 +114,7 @@ export async function createNoteAtPath(absolutePath: string, text = ""): Promise
 
 export async function createFolder(parentDir: string): Promise<string> {
   const names = numberedNames("Untitled", "");
-  const path = await createUnderFreeName(parentDir, names, (path) => mkdir(path));
+  const path = await createListed(parentDir, names, (path) => mkdir(path));
   if (path === null) throw new Error("Could not find an available name");
   return path;
 }
@@ -105,7 +122,7 @@ export async function createFolder(parentDir: string): Promise<string> {
 /** Copies a file beside itself: "Sermon.md" becomes "Sermon 1.md". */
 export async function duplicateFile(absolutePath: string): Promise<string> {
   const names = numberedNames(...splitName(basename(absolutePath)), { first: 1 });
-  const path = await createUnderFreeName(dirname(absolutePath), names, (path) =>
+  const path = await createListed(dirname(absolutePath), names, (path) =>
     inTurn([absolutePath, path], () => copyFile(absolutePath, path, constants.COPYFILE_EXCL)),
   );
   if (path === null) throw new Error("Could not find an available filename for duplicate");
@@ -127,9 +144,10 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
   const newPath = join(dirname(oldPath), name);
   if (newPath === oldPath) return oldPath;
   return inTurn([oldPath, newPath], async () => {
-    if (await isTaken(newPath, oldPath)) throw new Error("A file with that name already exists");
+    const namesake = await asListed(newPath, dirname(newPath));
+    if (await isTaken(namesake, oldPath)) throw new Error("A file with that name already exists");
     await moveEntry(oldPath, newPath);
-    return newPath;
+    return asListed(newPath, dirname(newPath));
   });
 }
 

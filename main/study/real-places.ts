@@ -2,21 +2,24 @@ import { realpath } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { promisify } from "node:util";
+import { asListed } from "./names";
 
 /** Its namesake in "node:fs/promises" asks the system, which can't tell on some drives. */
 const findRealPath = promisify(realpath);
 
 /**
  * The absolute path of what a stranger calls by a path relative to the study; `null` for what doesn't
- * lie in the study, on the disk too: a link may lead out of it.
+ * lie in the study, on the disk too: a link may lead out of it. What is there has the name that its folder
+ * lists.
  */
 export async function findInStudy(studyRoot: string, path: unknown): Promise<string | null> {
   if (typeof path !== "string" || path === "" || isAbsolute(path) || path.includes("\0")) {
     return null;
   }
   const root = resolve(studyRoot);
-  const absolutePath = join(root, path);
-  if (!isInside(root, absolutePath)) return null;
+  const calledPath = join(root, path);
+  if (!isInside(root, calledPath)) return null;
+  const absolutePath = await asListed(calledPath, root);
   const [realRoot, realPath] = await Promise.all([
     findRealPlace(root),
     findRealPlace(absolutePath),

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
+import { nameKey } from "../../shared/name-key";
 import type { TopicFolder } from "../notes/topics";
 import { PlusIcon } from "../ui/icons";
 import styles from "./AddToTopicPicker.module.css";
@@ -110,11 +111,11 @@ export function AddToTopicPicker({ verseRef, topics, onCancel, onSelect }: AddTo
 /** The topics that hold what is typed, then a new one by that name, and always the study's root. */
 export function listTopicChoices(topics: readonly TopicFolder[], query: string): TopicChoice[] {
   const topicName = query.trim();
-  const wanted = topicName.toLowerCase();
-  const isKnown = topics.some(({ name }) => name.toLowerCase() === wanted);
+  const wanted = nameKey(topicName);
+  const isKnown = topics.some(({ name }) => nameKey(name) === wanted);
   return [
     ...topics
-      .filter(({ name }) => name.toLowerCase().includes(wanted))
+      .filter(({ name }) => nameKey(name).includes(wanted))
       .map(({ name, path }) => ({ kind: "topic" as const, topicName: name, topicPath: path })),
     ...(topicName === "" || isKnown ? [] : [{ kind: "new-topic" as const, topicName }]),
     { kind: "root" },

@@ -11,6 +11,7 @@ test.each([
   ["a word behind an accented letter", "t", "été", 200],
   ["somewhere in a word", "gen", "Regeneration", 100],
   ["several words", "of gen", "Study of genealogy", 100],
+  ["a name from a Mac", "élie", "E\u0301lie", 1000],
   ["something else", "exodus", "Genesis", 0],
 ])("scores %s", (_name, query, label, score) => {
   expect(defaultFilter(query, label, String)).toBe(score);

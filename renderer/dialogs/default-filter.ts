@@ -1,12 +1,14 @@
+import { nameKey } from "../../shared/name-key";
+
 /** How well an item's label answers what is typed, from 1000 for the very same; 0 drops the item. */
 export function defaultFilter<Item>(
   query: string,
   item: Item,
   getLabel: (item: Item) => string,
 ): number {
-  const wanted = query.trim().toLowerCase();
+  const wanted = nameKey(query.trim());
   if (wanted === "") return 1;
-  const label = getLabel(item).toLowerCase();
+  const label = nameKey(getLabel(item));
   if (!label.includes(wanted)) return 0;
   if (label === wanted) return 1000;
   if (label.startsWith(wanted)) return 500;

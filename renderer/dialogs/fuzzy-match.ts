@@ -1,3 +1,5 @@
+import { nameKey } from "../../shared/name-key";
+
 /*
  * How the dialogs that pick a note or a file rank what they offer. The palette and the slash menu go
  * by `defaultFilter`.
@@ -25,7 +27,7 @@ const FOLDER_SHARE = 0.25;
  * holds it, or has its letters in their order. What ends at 0 or below is no match.
  */
 export function scoreMatch(query: string, label: string): number {
-  return scoreLower(query.toLowerCase(), label.toLowerCase());
+  return scoreLower(nameKey(query), nameKey(label));
 }
 
 /** The folder part of a path. */
@@ -42,7 +44,7 @@ export function prepareEntries<Entry>(
   return entries
     .map((entry) => {
       const { label, folder } = describe(entry);
-      return { entry, label, folder, lowerLabel: label.toLowerCase() };
+      return { entry, label, folder, lowerLabel: nameKey(label) };
     })
     .sort((a, b) => collator.compare(a.label, b.label));
 }
@@ -52,10 +54,10 @@ export function rankEntries<Entry>(
   entries: readonly RankedEntry<Entry>[],
   query: string,
 ): RankedEntry<Entry>[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = nameKey(query.trim());
   const folderScores = new Map<string, number>(); // many entries share one
   const scoreFolder = (folder: string) => {
-    const score = folderScores.get(folder) ?? scoreLower(wanted, folder.toLowerCase());
+    const score = folderScores.get(folder) ?? scoreLower(wanted, nameKey(folder));
     folderScores.set(folder, score);
     return wanted === "" ? 0 : score * FOLDER_SHARE;
   };

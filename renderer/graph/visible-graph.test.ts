@@ -8,7 +8,7 @@ import { chooseVisibleGraph } from "./visible-graph";
 const DATA: GraphData = {
   nodes: [
     { id: "/s/Kin/Ruth.md", name: "Ruth", degree: 1, tags: ["Sermon"] },
-    { id: "/s/Kin/Boaz.md", name: "Boaz", degree: 2, tags: ["sermon", "field"] },
+    { id: "/s/Kin/Boaz.md", name: "Boaz", degree: 2, tags: ["sermon", "\u00e9t\u00e9"] },
     { id: "/s/Obed.md", name: "Obed", degree: 1, tags: [] },
     { id: "/s/Job.md", name: "Job", degree: 0, tags: ["Sermon"] },
   ],
@@ -32,6 +32,7 @@ test.each<[string, Partial<GraphControlSettings>, string | null, string]>([
     null,
     "Ruth Obed",
   ],
+  ["names and tags however their accents are stored", { query: "e\u0301te\u0301" }, null, "Boaz"],
   ["names and tags in any letter case", { query: " SERM " }, null, "Ruth Boaz Job"],
   ["the current note, whatever is sought", { scope: "local", query: "oba" }, "/s/Obed.md", "Obed"],
   [

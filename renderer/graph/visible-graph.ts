@@ -1,4 +1,5 @@
 import type { GraphControlSettings } from "../../shared/graph";
+import { nameKey } from "../../shared/name-key";
 import {
   filterGraph,
   type GraphData,
@@ -31,7 +32,7 @@ export function chooseVisibleGraph(
   const { scope, depth, direction, selectedTags, selectedFolders, hideOrphans } = filters;
   const center = scope === "local" ? currentFilePath : null;
   const hidden = new Set(filters.hiddenIds);
-  const query = filters.query.trim().toLowerCase();
+  const query = nameKey(filters.query.trim());
 
   let nodes = data.nodes;
   const keep = (isKept: (node: GraphNode) => boolean) => {
@@ -52,5 +53,5 @@ export function chooseVisibleGraph(
 }
 
 function matchesQuery({ name, tags }: GraphNode, query: string): boolean {
-  return [name, ...tags].some((text) => text.toLowerCase().includes(query));
+  return [name, ...tags].some((text) => nameKey(text).includes(query));
 }

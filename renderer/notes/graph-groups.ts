@@ -1,4 +1,5 @@
 import type { GraphColorGroup } from "../../shared/graph";
+import { nameKey } from "../../shared/name-key";
 import { toSlashes } from "../../shared/paths";
 import type { GraphNode } from "./graph-data";
 
@@ -15,19 +16,19 @@ export function resolveGroupColor(
  * whole name, "path:", "file:" and a query without such a word a part of it. An empty one fits none.
  */
 export function matchGroupQuery(node: GraphNode, query: string): boolean {
-  const wanted = query.trim().toLowerCase();
+  const wanted = nameKey(query.trim());
   const [, prefix, rest = ""] = /^(?:(tag|topic|path|file):)?(.*)$/s.exec(wanted) ?? [];
   const sought = (prefix === "tag" ? rest.replace(/^#/, "") : rest).trim();
   if (sought === "") return false;
 
   const { id, name, topic = "", tags } = node;
-  const isIn = (text: string) => text.toLowerCase().includes(sought);
-  const isInPath = toSlashes(id).toLowerCase().includes(toSlashes(sought));
+  const isIn = (text: string) => nameKey(text).includes(sought);
+  const isInPath = nameKey(toSlashes(id)).includes(toSlashes(sought));
   switch (prefix) {
     case "tag":
-      return tags.some((tag) => tag.toLowerCase() === sought);
+      return tags.some((tag) => nameKey(tag) === sought);
     case "topic":
-      return topic.toLowerCase() === sought;
+      return nameKey(topic) === sought;
     case "path":
       return isInPath;
     case "file":

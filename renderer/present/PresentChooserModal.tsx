@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { nameKey } from "../../shared/name-key";
 import { keepFocusInField } from "../dialogs/PickerField";
 import type { TopicFolder } from "../notes/topics";
 import styles from "./PresentChooserModal.module.css";
@@ -32,8 +33,8 @@ function PresentChooser({
   onCancel,
 }: PresentChooserProps) {
   const [query, setQuery] = useState("");
-  const wanted = query.trim().toLowerCase();
-  const shownTopics = topics.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const wanted = nameKey(query.trim());
+  const shownTopics = topics.filter(({ name }) => nameKey(name).includes(wanted));
   const hasNote = activeNoteName !== null;
 
   return (

@@ -22,6 +22,7 @@ beforeAll(async () => {
   const studyRoot = join(folder, "Study");
   study = { studyRoot };
   await mkdir(join(studyRoot, "Topics"), { recursive: true });
+  await writeFile(join(studyRoot, "E\u0301lie.md"), "From a Mac");
   await mkdir(join(folder, "Study of another"));
   await writeFile(join(studyRoot, "Topics/Faith.md"), "Faith");
   await writeFile(join(folder, "Study of another/Secret.md"), "Secret");
@@ -35,6 +36,7 @@ beforeAll(async () => {
 
 test.each([
   ["a note", "Topics/Faith.md", "Topics/Faith.md"],
+  ["a note whose accents are stored in another way", "\u00c9lie.md", "E\u0301lie.md"],
   [
     "a note yet to be made, in folders yet to be made",
     "Paul/Letters/Rome.md",

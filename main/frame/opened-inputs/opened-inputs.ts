@@ -1,12 +1,14 @@
 import { stat } from "node:fs/promises";
 import { join, relative } from "node:path";
 import type { DeepLinkRequest, OpenedFile } from "../../../shared/app";
+import { nameKey } from "../../../shared/name-key";
 import { isSamePath } from "../../../shared/paths";
 import { SerialQueue } from "../../../shared/serial-queue";
 import type { RecentStudy } from "../../../shared/study";
 import { desktop } from "../../host/types";
 import { readRecents } from "../../recents/recent-studies";
 import { findStudyAbove } from "../../recovery/study-root";
+import { asListed } from "../../study/names";
 import { fanOut } from "../fan-out";
 import { focusMainWindow } from "../main-window";
 import type { Launch } from "../single-instance";
@@ -40,7 +42,8 @@ export function takeInputsFromSystem(): void {
 }
 
 /** Where linked folders lead to one study by several ways, it is the way by which it is known. */
-async function findItsStudy(path: string): Promise<OpenedFile> {
+async function findItsStudy(calledPath: string): Promise<OpenedFile> {
+  const path = await asListed(calledPath);
   const studyRoot = await findStudyAbove(path);
   if (studyRoot === null) return { path, studyRoot };
   const { ino, dev } = await stat(studyRoot);
@@ -62,11 +65,7 @@ async function findStudy(request: DeepLinkRequest): Promise<DeepLinkRequest> {
 function resolveVault(vault: string, recents: RecentStudy[]): string | null {
   const present = recents.filter(({ missing }) => !missing);
   const named = present
-    .filter(({ name }) => comparable(name) === comparable(vault))
+    .filter(({ name }) => nameKey(name) === nameKey(vault))
     .sort((a, b) => b.lastOpenedAt - a.lastOpenedAt);
   return (present.find(({ path }) => isSamePath(path, vault)) ?? named[0])?.path ?? null;
-}
-
-function comparable(name: string): string {
-  return name.normalize("NFC").toLowerCase();
 }
