@@ -21,6 +21,7 @@ import { lineDirections } from "./line-directions";
 import { marginsAsText } from "./margins";
 import { livePreviewMarkdown, noteMarkdown } from "./markdown";
 import { noteKeys } from "./note-keys";
+import { partedWords } from "./parted-words";
 import { pastedText } from "./pasted-text";
 import { piledAccents } from "./piled-accents";
 import { followSelection } from "./SelectionToolbar";
@@ -64,7 +65,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
     findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
-    sourceMode ? [] : [hiddenEdges, closingFence],
+    sourceMode ? [] : [hiddenEdges, closingFence, partedWords],
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     wikilinkDecorationPlugin(!sourceMode),

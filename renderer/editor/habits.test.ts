@@ -125,6 +125,23 @@ const HABITS: Record<string, Habit[]> = {
       "> ```\n> one\n> ```\n> two",
     ],
   ],
+  "ends a list": [
+    [
+      "with Backspace, and goes on below",
+      "1. one\n2. \n3. three",
+      ["click one", "ArrowDown", "End", "Backspace", "type two", "Enter", "type x"],
+      "1. one\n\ntwo\nx\n\n2. three",
+    ],
+    [
+      "with Enter in its middle",
+      "1. one\n2. \n3. three",
+      ["click one", "ArrowDown", "End", "Enter", "type two"],
+      "1. one\n\ntwo\n\n2. three",
+    ],
+    ["but no outline", "I. a\n  A. b\n", ["Control+End", "type II. c"], "I. a\n  A. b\nII. c"],
+    ["and comes back", "- one\n- ", ["Control+End", "Backspace", "Backspace", "type !"], "- one!"],
+    ["within a quote", "> - one\n> - ", ["Control+End", "Backspace", "type a"], "> - one\n>\n> a"],
+  ],
   pastes: [
     ["cells of a spreadsheet", "", ["paste Ruth\tBoaz"], "Ruth\tBoaz"],
     ["lines into a callout", "> [!tip] a", ["End", "paste b\nc", "type !"], "> [!tip] ab\n> c!"],

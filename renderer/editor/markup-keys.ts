@@ -101,8 +101,9 @@ export function goOnWithList({ state, dispatch }: Target): boolean {
         hasWordsAbove(newDoc, line);
       if (!hasEnded) return dispatch(transaction);
       const gap = `${line.text.trimEnd()}\n`;
+      const { item } = readLineStart(state.doc.lineAt(state.selection.main.head).text);
       const parting = {
-        changes: { from: line.from, insert: gap },
+        changes: [{ from: line.from, insert: gap }, ...closeGap(newDoc, line.number, item)],
         selection: { anchor: line.to + gap.length },
         sequential: true,
       };
@@ -166,7 +167,7 @@ function writeAtCaret(state: EditorState, text: string) {
   return state.update(state.replaceSelection(text), { scrollIntoView: true, userEvent: "input" });
 }
 
-/** Backspace on an empty line of a list or quote, which then ends as with Enter. */
+/** Backspace on an empty line of a list or quote takes its mark away. Once more, and one is back at the words above. */
 export function leaveEmptyLine(target: Target): boolean {
   const { doc, selection } = target.state;
   const line = findCaretLine(target.state);
@@ -178,7 +179,23 @@ export function leaveEmptyLine(target: Target): boolean {
     ? startAbove.item || startAbove.indent > 0
     : start.quote && startAbove.quote;
   if (!isEmpty || !goesOn || startAbove.length === above.length) return false;
-  return leaveQuote(target) || goOnWithList(target);
+  if (start.indent > 0 && goOnWithList(target)) return true; // out of the item that it is in
+  const insert = start.item ? start.quote : start.quote.replace(/> ?$/, "");
+  const left = target.state.update({
+    changes: { from: line.from, to: line.to, insert },
+    selection: { anchor: line.from + insert.length },
+    scrollIntoView: true,
+    userEvent: "delete.backward",
+  });
+  const changes = closeGap(left.newDoc, line.number, start.item);
+  target.dispatch(target.state.update(left, { changes, sequential: true }));
+  return true;
+}
+
+/** Has the items below a line go on with the number of the one that was there. */
+function closeGap(doc: Text, lineNumber: number, item: string): ChangeSpec[] {
+  if (lineNumber === doc.lines) return [];
+  return numberItems(doc, lineNumber + 1, lineNumber + 1, Number.parseInt(item, 10));
 }
 
 /** Enter before the words of a heading moves it down whole. */

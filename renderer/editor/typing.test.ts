@@ -124,6 +124,7 @@ test.each([
   ["Enter goes on with a list in a quote", "> - a‸", "> - a\n> - ‸"],
   ["Enter leads from a callout's title into its text", "> [!tip] A‸\n> ", "> [!tip] A\n> ‸"],
   ["Enter parts the next words from a list", "- a\n- ‸", "- a\n\n‸"],
+  ["Enter counts on below them", "1. a\n2. ‸\n3. c", "1. a\n\n‸\n2. c"],
   [
     "Enter begins the next item behind one of two lines",
     "1. a\n   b‸\n2. c",
@@ -137,7 +138,9 @@ test.each([
   ["Enter leaves a link whole", "- a [[‸Ruth]]", "- a\n- ‸[[Ruth]]"],
   ["Shift-Enter breaks a quote's line", "> a‸", "> a\n> ‸"],
   ["Shift-Enter breaks an item's line", "1. [x] a‸", "1. [x] a\n   ‸"],
-  ["Backspace ends a quote on an empty line", "> a\n> ‸", "> a\n\n‸"],
+  ["Backspace takes away the mark of an empty line", "> a\n> ‸", "> a\n‸"],
+  ["Backspace counts on below an empty item", "1. a\n2. ‸\n3. c", "1. a\n‸\n2. c"],
+  ["Backspace leads out of an item first", "- a\n  - b\n  - ‸", "- a\n  - b\n- ‸"],
   ["Backspace makes a heading plain words", "a\n# ‸B", "a\n‸B"],
   ["Backspace takes away the divider above", "a\n\n---\n‸b", "a\n\n‸b"],
   ["Backspace takes the last letter of bold words", "**ab**‸", "**a‸**"],
