@@ -27,6 +27,8 @@ export const CONTENT_POLICY = [
   "media-src 'self' blob:",
 ].join("; ");
 
+const NOTHING_HERE = "There is nothing at this address";
+
 const CONTENT_TYPES: Record<string, string> = {
   ".css": "text/css; charset=utf-8",
   ".html": "text/html; charset=utf-8",
@@ -133,8 +135,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       return refuse(response, 403, `Quillmarsh answers at ${origin} alone`);
     }
     const { url = "/" } = request;
-    if (!URL.canParse(url, origin))
-      return refuse(response, 404, "There is nothing at this address");
+    if (!URL.canParse(url, origin)) return refuse(response, 404, NOTHING_HERE);
     const { pathname } = new URL(url, origin);
     if (isFromElsewhere(request) && !(pathname === "/" && isFollowedLink(request))) {
       return refuse(response, 403, "Quillmarsh answers its own page alone");
@@ -155,7 +156,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     await handlersReady;
     const prefix = Array.from(pathHandlers.keys()).find((start) => pathname.startsWith(start));
     const handler = pathHandlers.get(prefix ?? "");
-    if (!prefix || !handler) return refuse(response, 404, "There is nothing at this address");
+    if (!prefix || !handler) return refuse(response, 404, NOTHING_HERE);
     const cookies = request.headers.cookie?.split("; ") ?? [];
     const ownPrefix = withSecret(prefix, options.key);
     const isOwnAddress = isSameSecret(pathname.slice(0, ownPrefix.length), ownPrefix);

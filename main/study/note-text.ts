@@ -71,7 +71,7 @@ export async function reviseText(
       }
       if (isLongWrite(content, before)) handToDisk(path);
       else await forgetCut(path).catch(() => {});
-      isOutdated = await isReplaced(path, file);
+      isOutdated = await isReplaced(path, file, content);
     }
   } finally {
     await file.close();
@@ -88,11 +88,12 @@ async function hasChanged(file: FileHandle, { mtimeNs, size }: BigIntStats): Pro
 }
 
 /** Whether another program has just put a new file there: then the text went into the old one. */
-async function isReplaced(path: string, file: FileHandle): Promise<boolean> {
-  const { nlink, ino } = await file.stat();
-  if (nlink > 0) return false;
-  const present = await stat(path).catch(() => null);
-  return present?.ino !== ino; // some disks count no names
+async function isReplaced(path: string, file: FileHandle, content: Buffer): Promise<boolean> {
+  const [{ ino, nlink }, present] = await Promise.all([file.stat(), stat(path).catch(() => null)]);
+  if (!present) return nlink === 0; // else it has another name now, and the text with it
+  if (present.ino === ino) return false;
+  const found = await readBytes(path).catch(() => null);
+  return !found?.equals(content); // some disks give a file another number at each look
 }
 
 /** Makes a new note; fails with "EEXIST", and changes nothing, when something has this path. */
