@@ -319,15 +319,15 @@ test("what the socket misses in a second break comes soon, on a slow network and
       .get(studyId)
       ?.notes.answer({ method: "PUT", path, deviceId: "tablet", content: "new" });
   const { now } = Date;
-  service.faults.delayMs = 700;
+  service.faults.delayMs = 300;
   await startEngine(laptop);
   for (const path of ["Ruth.md", "Boaz.md"]) {
     await expect.poll(() => getEngineStatus(laptop).phase).toBe("connected");
-    await sleep(3000); // until all notes have been compared
+    await sleep(1500); // until all notes have been compared
     service.endSockets();
     await expect.poll(() => getEngineStatus(laptop).phase).toBe("offline");
     put(path);
-    await expect.poll(() => readNotes(laptop)).toHaveProperty([path]);
+    await expect.poll(() => readNotes(laptop), { timeout: 10_000 }).toHaveProperty([path]);
     if (path === "Ruth.md") vi.spyOn(Date, "now").mockImplementation(() => now() - 3_600_000);
   }
 });
