@@ -46,8 +46,8 @@ test.each<[string, string, string[]]>([
   ],
   [
     "an item in one piece, without its box, and none without words",
-    "# A\n- [ ] b\n  c\n1.\n2) d\ne\n***\n[f]: https://g.h",
-    ["# A / - b c / - d / e"],
+    "# A\n- [ ] b\n  c\n1.\n2) d\ne\n***\n[f]: https://g.h\n[Reader]: Amen.",
+    ["# A / - b c / - d / e / [Reader]: Amen."],
   ],
   [
     "code as it is written",

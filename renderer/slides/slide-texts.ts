@@ -24,9 +24,14 @@ const LIST_MARK_RE = /^\s*(?:[-*+]|\d+[.)])(?:\s+|$)/;
 const TASK_BOX_RE = /^\[[ x]\]\s+/i;
 const QUOTE_MARKS_RE = /^(?:\s*>)+ ?/;
 const CALLOUT_RE = /^\s*\[!([^[\]]*)\][+-]?\s*/;
-/** What says nothing in a talk: a rule, a line below a title, "[1]: https://…", or tags alone. */
-const SILENT_RE =
-  /^\s*(?:([-*_])(?:\s*\1){2,}|={3,}|\[[^[\]]+\]:\s.*|#[\p{L}\p{N}_/-]+(?:\s+#[\p{L}\p{N}_/-]+)*)\s*$/u;
+/** What says nothing in a talk. */
+const SILENT_LINES = [
+  /^\s*$/,
+  /^\s*(?:([-*_])(?:\s*\1){2,}|={3,})\s*$/, // a rule, or a line below a title
+  /^\s*\[\^[^[\]]+\]:/, // a footnote
+  /^\s*\[[^[\]]+\]:\s*<?(?:\w+:\/\/|[./#])/, // where a link leads: "[1]: https://…"
+  /^\s*#[\p{L}\p{N}_/-]+(?:\s+#[\p{L}\p{N}_/-]+)*\s*$/u, // tags alone
+];
 
 /** The lines of a note as the room reads them: without marks, and without what is meant for the preacher. */
 export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
@@ -119,7 +124,7 @@ function beginsAnew(text: string): boolean {
 }
 
 function isSilent(text: string): boolean {
-  return text.trim() === "" || SILENT_RE.test(text) || SERMON_QUESTIONS.has(text.trim());
+  return SILENT_LINES.some((line) => line.test(text)) || SERMON_QUESTIONS.has(text.trim());
 }
 
 function isQuoted(text: string): boolean {
