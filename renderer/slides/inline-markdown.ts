@@ -28,11 +28,16 @@ const EMPTY_LINK_RE = new RegExp(String.raw`\[\s*\](?:${ADDRESS}|\[[^[\]]*\])`, 
 /** Code, and signs that a backslash takes for themselves. */
 const LITERAL_RE = /`([^`]+)`|\\([!-/:-@[-`{-~])/g;
 const LITERAL_PLACE_RE = /\uE000(\d+)\uE000/g;
+/** "[the book][1]", whose address stands elsewhere in the note. */
+const LINK_BY_NAME_RE = /\[([^[\]]+)\]\[[^[\]]*\]/g;
 const FOOTNOTE_RE = /\[\^[^[\]]+\]/g;
-const HTML_RE = /<!--(?:[^<]|<(?!!--))*?-->|<\/?[a-z][^<>]*>/gi;
+/** Comments and elements. Several words between such brackets, as in "<John 3:16>", are the person's own. */
+const HTML_RE =
+  /<!--(?:[^<]|<(?!!--))*?-->|<\/?[a-z][\w-]*(?:\s+(?:open|[\w:-]+=[^<>]*))?\s*\/?>/gi;
 
 /** What a text of a slide says: as above, and without HTML but for line breaks. Code stays as it is written. */
 export function sayWords(text: string): string {
+  if (!/[`*_~=<[\\]/.test(text)) return text.replace(/\s+/g, " ").trim(); // as most texts are
   const literals: string[] = [];
   const words = text
     .replace(FOOTNOTE_RE, "")
@@ -40,7 +45,8 @@ export function sayWords(text: string): string {
     .replace(/<(https?:[^\s<>]+)>/g, "$1")
     .replace(/\s+/g, " ")
     .replace(/ ?<br\b[^<>]*> ?/gi, "\n")
-    .replace(HTML_RE, "");
+    .replace(HTML_RE, "")
+    .replace(LINK_BY_NAME_RE, "$1");
   return stripInlineMarkdown(words)
     .replace(/~~([^~]+)~~/g, "$1")
     .replace(EMPTY_LINK_RE, "")

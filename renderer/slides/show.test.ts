@@ -36,8 +36,8 @@ test.each<[string, string, string[]]>([
   ],
   [
     "no marks, elements of HTML, pictures or tags",
-    "# A\n> **b**<br>c <mark class='verb'>d</mark>\n\n~~e~~ 2 \\* 3 `<f_g_h>` [![i](j)](k)\n\n#l #m/n",
-    ["# A / b\nc d / e 2 * 3 <f_g_h>"],
+    "# A\n> **b**<br>c <mark class='verb'>d</mark>\n\n~~e~~ 2 \\* 3 <John 3:16> `<f_g_h>` [![i](j)](k) [n][o_p_q]\n\n#l #m/n",
+    ["# A / b\nc d / e 2 * 3 <John 3:16> <f_g_h> n"],
   ],
   [
     "the lines of a hymn apart, and those of other texts as one",

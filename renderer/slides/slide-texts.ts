@@ -87,8 +87,10 @@ export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
  */
 function joinLines(lines: readonly string[], mayBeHymn: boolean): string {
   const isHymn = mayBeHymn && lines.every((line) => line.length <= LONGEST_HYMN_LINE);
+  const last = lines.length - 1;
+  const hasBreak = (line: string, i: number) => i < last && (isHymn || /(?: {2}|\\)$/.test(line));
   return lines
-    .map((line) => (isHymn || /(?: {2}|\\)$/.test(line) ? `${line.replace(/\\$/, "")}<br>` : line))
+    .map((line, i) => (hasBreak(line, i) ? `${line.replace(/\\$/, "")}<br>` : line))
     .join(" ");
 }
 
