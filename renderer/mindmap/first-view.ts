@@ -6,6 +6,8 @@ import { VIEW_MARGIN } from "./show-heading";
 export const MOVE_MS = 180;
 /** Below this no name can be read. */
 const LEAST_FIRST_SCALE = 0.8;
+/** A label of one line takes at least so much, in px. */
+const ROW_HEIGHT = 20;
 
 /**
  * Draws a tree with so many levels below its root, or with fewer if those can't be read at once, and
@@ -18,6 +20,9 @@ export async function drawReadable(
 ): Promise<number | null> {
   const depth = depthOf(tree);
   let shown = Math.min(levels, depth);
+  // What surely has no room isn't even drawn: thousands of labels take seconds.
+  const mostRows = (sizeOf(map).height || Infinity) / (LEAST_FIRST_SCALE * ROW_HEIGHT);
+  while (shown > 1 && countRows(tree, shown) > mostRows) shown--;
   foldBelow(tree, shown);
   await map.setData(tree);
   map.setOptions({ duration: 0 }); // nobody needs to see how it folds
@@ -61,6 +66,12 @@ function sizeOf(map: Markmap): { width: number; height: number } {
 
 function depthOf({ children }: IPureNode): number {
   return children.reduce((depth, child) => Math.max(depth, depthOf(child) + 1), 0);
+}
+
+/** How many labels stand one below the other with so many levels unfolded. */
+function countRows({ children }: IPureNode, levels: number): number {
+  if (levels === 0 || children.length === 0) return 1;
+  return children.reduce((sum, child) => sum + countRows(child, levels - 1), 0);
 }
 
 function foldBelow(node: IPureNode, levels: number): void {
