@@ -27,6 +27,8 @@ export const InlineTitle = memo(function InlineTitle({
 }: InlineTitleProps) {
   const name = noteName(path);
   const nameRef = useRef(name);
+  /** What the note is about to be called: a closing window may take the field's text twice. */
+  const wantedRef = useRef<string | null>(null);
   useLayoutEffect(() => {
     const field = ref.current;
     // One may be typing the next name while the last one is still on its way.
@@ -43,7 +45,10 @@ export const InlineTitle = memo(function InlineTitle({
   async function commit() {
     const newName = ref.current?.value.trim() ?? "";
     if (newName === "" || noteName(newName) === name) return showName();
+    if (newName === wantedRef.current) return;
+    wantedRef.current = newName;
     await onRename(path, newName).catch(showName);
+    if (newName === wantedRef.current) wantedRef.current = null;
   }
 
   // React tells of no lost focus when the field goes, as with a key that opens another note.
