@@ -41,9 +41,9 @@ function keepTrying(fetchCode: () => Promise<void>, onFailure: () => void): () =
       tellOfFilled(place);
     } catch (error) {
       console.error("[load-late]", error);
+      if (isWanted) onFailure();
       const isOutdated = await isPageOutdated();
       if (!isWanted) return;
-      onFailure();
       if (isRepeated || isOutdated) tellOfEmpty(place, isOutdated);
       if (!isOutdated) timer = setTimeout(() => void tryOnce(true), RETRY_MS);
     }
