@@ -11,7 +11,8 @@ const lists = new Map<string, Promise<Map<string, string[]>>>();
 
 /**
  * The files of a study that have the name of a missing one: other programs embed a file by its name
- * alone, wherever it lies, or by the end of its way. Only where there is just one is it clear what is meant.
+ * alone, wherever it lies, or by the end of its way. Only where there is just one is it clear what is
+ * meant.
  */
 export async function findNamesakes(missingPath: string): Promise<string[]> {
   const root = findAllowedRoot(missingPath);

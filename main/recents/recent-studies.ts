@@ -21,8 +21,8 @@ const MOST_SILENT_DISKS = 2;
 type Identity = Required<Pick<RecentStudy, "inode" | "dev">>;
 
 /**
- * One that was removed from the list while it couldn't be found is only kept here: it may have been moved,
- * and opened in its new place later.
+ * One that was removed from the list while it couldn't be found is only kept here: it may have been
+ * moved, and be opened in its new place later.
  */
 type StoredStudy = RecentStudy & { isRemoved?: true };
 

@@ -39,8 +39,8 @@ export async function followMovedStudy(
 }
 
 /**
- * The layout with its notes under the names that they have by now: a window that closes doesn't hear any more
- * that one was renamed.
+ * The layout with its notes under the names that they have by now: a window that closes doesn't hear
+ * any more that one was renamed.
  */
 export async function followRenamedNotes<Layout extends object>(layout: Layout): Promise<Layout> {
   const notes = new Set<string>();
@@ -51,7 +51,8 @@ export async function followRenamedNotes<Layout extends object>(layout: Layout):
   const newPaths = new Map<string, string>();
   await fanOut([...notes], (path) =>
     inTurn(path, async () => {
-      if (!(await exists(path))) newPaths.set(path, followMoves(path));
+      const isThere = await exists(path).catch(() => true); // nobody knows: it keeps its name
+      if (!isThere) newPaths.set(path, followMoves(path));
     }),
   );
   return mapPaths(layout, (path) => newPaths.get(path) ?? path);

@@ -65,7 +65,9 @@ export function createCanvases(deps: CanvasesDeps) {
     if (root === undefined) return null;
     for (const { name, path } of await backEnd.listCanvases(root)) {
       if (!UNTITLED_RE.test(name) || !isSamePath(dirname(path), root)) continue;
-      if ((await backEnd.readFile(path)) === formatScene(EMPTY_SCENE)) return path;
+      const text = await backEnd.readFile(path);
+      if (study.getState().root?.path !== root) return null;
+      if (text === formatScene(EMPTY_SCENE)) return path;
     }
     return null;
   }

@@ -11,8 +11,9 @@ const LAST_VAULT_KEY = "quillmarsh:lastVault";
 const LEGACY_KEYS = ["quillmarsh:recentStudies", "quillmarsh:recentVaults", LAST_VAULT_KEY];
 
 /**
- * The window's copy of the recent studies, newest first; `null` until they have been read. A change is always made to the list that
- * has just been read: a folder may have got another name since, and another page opened a study.
+ * The window's copy of the recent studies, newest first; `null` until they have been read. A change is
+ * always made to the list that has just been read: a folder may have got another name since, and
+ * another page opened a study.
  */
 export class Recents extends Store<RecentStudy[] | null> {
   #backEnd: Api["recents"];
