@@ -72,6 +72,14 @@ const HABITS: Record<string, Habit[]> = {
     ["code", "```\n- one\n```", ["tripleClick one", "type new"], "```\nnew\n```"],
     ["two lines", "- one\n- two\n- three", ["tripleClick one > two", "type new"], "new\n- three"],
   ],
+  "goes on": [
+    [
+      "with Tab behind Escape",
+      "- a\n- b",
+      ["Control+End", "Escape", "Tab", "type !"],
+      "- a\n  - b!",
+    ],
+  ],
   "makes words bold": [
     ["while writing", "", ["Control+b", "type Lord ", "Control+b", "type is"], "**Lord** is"],
     ["a word with its blank", "Lord is", ["Control+Shift+ArrowRight", "Control+b"], "**Lord** is"],
