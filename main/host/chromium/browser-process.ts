@@ -152,13 +152,16 @@ async function prepareProfile(program: string, userDataFolder: string): Promise<
 }
 
 /**
- * Without it the browser would fetch the words that it checks spelling by, and reach nobody. Other
- * systems have a spell checker of their own.
+ * Without it the browser would fetch the words that it checks spelling by, and reach nobody. Who has the
+ * system in another language writes in that, and would see every word underlined. Other systems have a
+ * spell checker of their own.
  */
 async function provideDictionary(profileFolder: string): Promise<void> {
+  const target = join(profileFolder, "Dictionaries", DICTIONARY);
+  const { locale } = Intl.DateTimeFormat().resolvedOptions();
   try {
+    if (!/^en\b/.test(locale)) return await rm(target, { force: true });
     const words = await readFile(join(appFolders().resources, "dictionaries", DICTIONARY));
-    const target = join(profileFolder, "Dictionaries", DICTIONARY);
     const known = await stat(target).catch(() => null);
     if (known?.size !== words.length) await atomicWriteFile(target, words);
   } catch (error) {
