@@ -13,6 +13,14 @@ export interface KeyPress {
 /** Keys that are no letters but mean something together with the modifier. */
 const NAMED_SIGNS = ["\\", ",", "[", "]"];
 
+/** Where some of them are on the usual keyboard. Most European ones have letters and accents there. */
+const SIGN_PLACES: Record<string, string> = {
+  Backslash: "\\",
+  BracketLeft: "[",
+  BracketRight: "]",
+};
+const ZOOM_SIGNS = ["+", "-", "="];
+
 /**
  * The key that a person pressed together with the system's modifier, Command on macOS and Control
  * elsewhere, in lower case; `null` without it.
@@ -24,11 +32,12 @@ export function readShortcutKey(press: KeyPress, isMac: boolean): string | null 
 
 /**
  * The key in lower case. A keyboard whose letters are not A to Z has them in the places of the usual
- * one.
+ * one, and so has one the signs that it writes with AltGr alone.
  */
 export function readKey({ key, code }: Pick<KeyPress, "key" | "code">): string {
   if (/^[a-z]$/i.test(key) || NAMED_SIGNS.includes(key)) return key.toLowerCase();
-  return /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase() ?? key;
+  if (ZOOM_SIGNS.includes(key)) return key;
+  return /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase() ?? SIGN_PLACES[code] ?? key;
 }
 
 /** Whether the press types a sign of the third level. Windows reports AltGr as Control and Alt. */

@@ -31,7 +31,7 @@ Drag tabs from one pane to the other. The same note can be open in both; what yo
     body: `- **Close** — ⌘W, or the × at the tab's end. Nothing is lost, as notes save themselves.
 - **Move** — drag a tab along the row, or into another pane.
 - **Pin** — a right click offers "Pin tab". A pinned tab stays until you choose "Unpin tab".
-- **Back and forward** — ⌘[ and ⌘] go over the links that you have followed in a pane.
+- **Back and forward** — ⌘[ and ⌘] go over the links that you have followed in a pane. Where your keyboard has other signs beside P, press those.
 
 Hold ⌘ while you click a link, and it opens in a new tab. When you open the study again, your tabs are as you left them.`,
   },
