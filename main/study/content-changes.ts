@@ -21,6 +21,11 @@ export function broadcastFileMoved(oldPath: string, newPath: string): void {
   broadcast("study:file-moved", oldPath, newPath);
 }
 
+/** Tells the others of a move that a window has asked for: its own tabs follow when it is answered. */
+export function announceMove(oldPath: string, newPath: string): void {
+  broadcastToOthers("study:file-moved", oldPath, newPath);
+}
+
 /** Tells the others of a text that a window has saved: it knows itself what it wrote. */
 export function announceSave(absolutePath: string): void {
   broadcastToOthers("study:file-content-changed", absolutePath);

@@ -10,7 +10,7 @@ import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
-import { announceSave } from "./content-changes";
+import { announceMove, announceSave } from "./content-changes";
 import { moveEntry } from "./moves";
 import {
   asListed,
@@ -147,7 +147,9 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
     const namesake = await asListed(newPath, dirname(newPath));
     if (await isTaken(namesake, oldPath)) throw new Error("A file with that name already exists");
     await moveEntry(oldPath, newPath);
-    return asListed(newPath, dirname(newPath));
+    const listed = await asListed(newPath, dirname(newPath));
+    announceMove(oldPath, listed);
+    return listed;
   });
 }
 

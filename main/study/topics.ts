@@ -13,7 +13,7 @@ import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
 import { findVaultRoot } from "../recovery/study-root";
-import { broadcastFileContentChanged } from "./content-changes";
+import { announceMove, broadcastFileContentChanged } from "./content-changes";
 import { moveEntry } from "./moves";
 import {
   assertNoCaseCollision,
@@ -93,11 +93,11 @@ export async function renameTopic(
       for (const note of renamed) {
         const { path } = note;
         const renamedPath = join(dirname(path), note.newName);
-        await moveEntry(path, renamedPath);
+        await moveAsAsked(path, renamedPath);
         note.path = renamedPath;
-        waysBack.unshift(() => moveEntry(renamedPath, path));
+        waysBack.unshift(() => moveAsAsked(renamedPath, path));
       }
-      await moveEntry(oldPath, newPath);
+      await moveAsAsked(oldPath, newPath);
       for (const note of notes) {
         if (isWithin(oldPath, note.path)) note.path = newPath + note.path.slice(oldPath.length);
       }
@@ -116,6 +116,12 @@ export async function renameTopic(
     }
     return { newPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
   });
+}
+
+/** The window that has asked hears of it with the answer, the others at once. */
+async function moveAsAsked(from: string, to: string): Promise<void> {
+  await moveEntry(from, to);
+  announceMove(from, to);
 }
 
 /** The renaming of a topic that has been begun. When it could not be finished, the next start does it again. */
@@ -182,7 +188,7 @@ export async function reconcileTopics(studyRoot: string): Promise<TopicReconcile
     const isToRename = newPath !== oldPath && !(await isTaken(newPath, oldPath));
     const path = isToRename ? newPath : oldPath;
     if (isToRename) {
-      await moveEntry(oldPath, newPath);
+      await moveAsAsked(oldPath, newPath);
       renamedFiles++;
     }
     const newText = await readMapped(path, (name) => (isTopic(name) ? null : topic));

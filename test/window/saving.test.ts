@@ -182,6 +182,19 @@ test("two browser tabs show the same note", async () => {
   await typeAtEnd(first, left, " two");
   await second.bringToFront();
   await expect.poll(() => textOf(shown), PATIENTLY).toBe("one two");
+
+  // Renamed in one, it goes on in the other, with what is being typed there.
+  await typeAtEnd(second, shown, " three");
+  await first.bringToFront();
+  const title = first.getByRole("textbox", { name: "Note title" }).first();
+  await title.fill("Naomi");
+  await title.press("Enter");
+  await second.bringToFront();
+  await second.getByRole("tab", { name: "Naomi" }).first().waitFor();
+  await typeAtEnd(second, shown, " four");
+  const readNote = (name: string) => readFile(join(study, name), "utf8").catch(() => null);
+  await expect.poll(() => readNote("Naomi.md"), PATIENTLY).toBe("one two three four");
+  expect(await readNote("Ruth.md")).toBeNull();
 });
 
 test("a tab tells nothing to whoever takes the port when the program has ended", async () => {
