@@ -67,6 +67,7 @@ describe.runIf(process.platform === "linux")("the system's programs", () => {
   test("may be missing for a kind of file", async () => {
     for (const name of ["run-mailcap", "browser"]) await replaceCommand(name, "exit 1");
     await expect(openPath(file)).rejects.toThrow("The system has no program that opens");
+    await expect(revealInFolder(file)).rejects.toThrow("The system has no file manager");
   });
 
   test("show a file in its folder", async () => {

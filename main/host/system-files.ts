@@ -21,6 +21,11 @@ export async function moveToTrash(path: string): Promise<void> {
 /** Opens a file or folder with the program that the system has for it. */
 export async function openPath(path: string): Promise<void> {
   await lstat(path); // a missing file fails with a clear reason
+  if (await hasOpened(path)) return;
+  throw new Error(`The system has no program that opens "${basename(path)}"`);
+}
+
+async function hasOpened(path: string): Promise<boolean> {
   const { default: open } = await import("open");
   const opener = await open(path);
   const exitCode = await new Promise((resolve) => {
@@ -28,7 +33,7 @@ export async function openPath(path: string): Promise<void> {
     opener.once("exit", resolve);
     setTimeout(resolve, OPENER_TIMEOUT_MS).unref();
   });
-  if (exitCode) throw new Error(`The system has no program that opens "${basename(path)}"`);
+  return !exitCode;
 }
 
 /** Shows a file or folder in the system's file manager, selected where that is possible. */
@@ -40,7 +45,11 @@ export async function revealInFolder(path: string): Promise<void> {
     const selection = `/select,"${resolve(path).replaceAll('"', "")}"`;
     spawn("explorer.exe", [selection], { windowsVerbatimArguments: true }).on("error", () => {});
   } else {
-    await askFileManager(path).catch(() => openPath(dirname(resolve(path))));
+    const isShown = await askFileManager(path).then(
+      () => true,
+      () => hasOpened(dirname(resolve(path))),
+    );
+    if (!isShown) throw new Error("The system has no file manager that shows folders");
   }
 }
 
