@@ -1,4 +1,4 @@
-import { memo, useCallback, useMemo } from "react";
+import { memo, useCallback, useEffect, useMemo, useRef } from "react";
 import { basename } from "../../../shared/paths";
 import type { StudyTreeNode } from "../../../shared/study";
 import { withUnseenNames } from "../../notes/file-order";
@@ -57,6 +57,11 @@ export const TopicsPanel = memo(function TopicsPanel({
       ? noteMenu(path, fileActions)
       : listTopicItems(path, { fileActions, onOpenTopicOverview, onOpenTopicAsDeck }),
   );
+  /** Whether the person has just seen that there are no topics. */
+  const hadNone = useRef(false);
+  useEffect(() => {
+    hadNone.current = !indexing && topics.length === 0;
+  });
   const lists = {
     ...inputs,
     onReorderChildren: shown.onReorderChildren,
@@ -94,6 +99,7 @@ export const TopicsPanel = memo(function TopicsPanel({
             {...lists}
             topics={shown.topics}
             membership={shown.membership}
+            hadNone={hadNone}
             collapseGeneration={collapseGeneration}
             expandGeneration={expandGeneration}
             onOpenOverview={onOpenTopicOverview}
