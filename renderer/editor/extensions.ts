@@ -24,6 +24,7 @@ import { noteKeys } from "./note-keys";
 import { partedWords } from "./parted-words";
 import { pastedText } from "./pasted-text";
 import { piledAccents } from "./piled-accents";
+import { returnedFocus } from "./returned-focus";
 import { followSelection } from "./SelectionToolbar";
 import { slashCommandPlugin } from "./slash/slash-trigger";
 import { closeBracketsBesideTypography, smartTypographyFilter } from "./smart-typography";
@@ -96,6 +97,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     droppedVerses,
     pastedText,
     copiedDrawings,
+    returnedFocus,
     EditorView.contentAttributes.of({ "aria-label": "Note text" }),
     EditorView.lineWrapping,
     lineDirections,
