@@ -25,15 +25,22 @@ function leaveNote(text: string, anchor: number): OpenNote {
   });
   note.text = Text.of(text.split("\n"));
   note.shown = note.text;
-  const extensions = [bindToNote(note), gridField];
-  const state = EditorState.create({ doc: note.shown, selection: { anchor }, extensions });
-  leaveState(note, state);
+  leaveNoteFrom(note, "left", anchor);
   return note;
 }
 
-function leaveState(note: OpenNote, state: EditorState): void {
+function leaveNoteFrom(note: OpenNote, pane: string, anchor: number): void {
+  const extensions = [bindToNote(note), gridField];
+  leaveState(
+    note,
+    EditorState.create({ doc: note.shown, selection: { anchor }, extensions }),
+    pane,
+  );
+}
+
+function leaveState(note: OpenNote, state: EditorState, pane = "left"): void {
   const view = { state, scrollDOM: { scrollTop: 0 }, root: { activeElement: null } };
-  leaveEditor(note, "left", view as unknown as EditorView);
+  leaveEditor(note, pane, view as unknown as EditorView);
 }
 
 /** Undoes in the editor that shows the note next, and returns the text that is left. */
@@ -69,6 +76,19 @@ test("an embed can be undone beside what the assistant is typing", () => {
   writeWhereLeft(note, addEmbed);
   expect(note.text.toString()).toBe(`one${EMBED} two`);
   expect(undoInNextEditor(note)).toBe("New one two");
+});
+
+test("a pane goes on where another one has left the note, back and forth, but not beside its editor", () => {
+  const note = leaveNote("one two", 3);
+  const caretIn = (pane: string) => findLeftEditor(note, pane)?.state.selection.main.head;
+  expect(caretIn("right")).toBe(3);
+  leaveNoteFrom(note, "right", 5);
+  expect(caretIn("left")).toBe(5);
+
+  const { leave } = note.join({ receive() {}, isComposing: () => false });
+  expect(caretIn("third")).toBeUndefined();
+  leave();
+  expect(caretIn("third")).toBe(5);
 });
 
 test.each([

@@ -15,6 +15,8 @@ interface LeftEditor {
   /** What can be undone there, in the note's own text. */
   history: EditorState;
   place: NavSnapshot;
+  /** Whether another pane has gone on from here. */
+  isTakenOver?: boolean;
 }
 
 /** By the note, and the pane that showed it: the one that was left last stands last. */
@@ -34,10 +36,17 @@ export function leaveEditor(note: EditableNote, pane: string, view: EditorView):
   panes.set(pane, { state, history: findHistory(state), place });
 }
 
-/** How the pane has left the note, with what has changed in it meanwhile; `null` where it didn't. */
+/**
+ * How the pane has left the note, with what has changed in it meanwhile. For a note that no editor shows,
+ * a pane without a place of its own goes on where another one was last, as after its tab was dragged.
+ */
 export function findLeftEditor(note: EditableNote, pane: string): LeftEditor | null {
-  const left = leftEditors.get(note)?.get(pane);
+  const panes = leftEditors.get(note);
+  const own = panes?.get(pane);
+  const last = note.hasEditor ? undefined : Array.from(panes?.values() ?? []).at(-1);
+  const left = own?.isTakenOver ? (last ?? own) : (own ?? last);
   if (!left) return null;
+  if (left !== own) left.isTakenOver = true;
   const state = bringUpToDate(left.state, note.shown);
   const isPlain = left.history === left.state && note.text === note.shown;
   return { ...left, state, history: isPlain ? state : bringUpToDate(left.history, note.text) };

@@ -54,8 +54,12 @@ export class OpenNote extends OpenFile implements EditableNote {
     return super.hasPlace && !this.disk?.isMissing;
   }
 
+  get hasEditor(): boolean {
+    return this.#editors.length > 0;
+  }
+
   get isInUse(): boolean {
-    return this.#editors.length > 0 || this.#holds > 0;
+    return this.hasEditor || this.#holds > 0;
   }
 
   get isComposing(): boolean {
