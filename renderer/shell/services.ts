@@ -90,7 +90,7 @@ export const media = createMedia({
   },
 });
 export const studyNotes = new StudyNotes(api.study);
-export const linkIndex = new LinkIndexStore(api.linkIndex);
+export const linkIndex = new LinkIndexStore(api.linkIndex, study);
 /** The book table, empty until it has been read. */
 export const books = new Store<readonly BibleBook[]>([]);
 

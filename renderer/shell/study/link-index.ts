@@ -1,32 +1,61 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { deserializeLinkIndex } from "../../../shared/links/link-index";
+import { flattenStudyFiles } from "../../../shared/links/note-index";
 import type { LinkIndex, LinkIndexSnapshot } from "../../../shared/links/records";
+import { isWithin } from "../../../shared/paths";
+import type { StudyTreeNode } from "../../../shared/study";
 import { Store } from "../../stores/store";
+import type { Study } from "./study";
 
-/** The open study's link index; `null` without a study, and until it is there for the first time. */
+/**
+ * The open study's link index; `null` without a study, and until it is there for the first time. The back
+ * end has one index, of the study that was turned to last: another page may show another study.
+ */
 export class LinkIndexStore extends Store<LinkIndex | null> {
   #backEnd: Api["linkIndex"];
+  #study: Pick<Study, "getState" | "subscribe">;
 
-  constructor(backEnd: Api["linkIndex"]) {
+  constructor(backEnd: Api["linkIndex"], study: Pick<Study, "getState" | "subscribe">) {
     super(null);
     this.#backEnd = backEnd;
+    this.#study = study;
   }
 
-  /** Takes every index that the back end builds, until the returned function is called. */
+  /** Takes every index of the open study that is built, until the returned function is called. */
   follow = (): (() => void) => {
+    const study = this.#study;
     let isFollowing = true;
     const take = (snapshot: LinkIndexSnapshot | null) => {
-      if (isFollowing) this.setState(snapshot && deserializeLinkIndex(snapshot));
+      const { root } = study.getState();
+      if (!isFollowing || !root || !snapshot || !isIndexOf(root, snapshot)) return;
+      this.setState(deserializeLinkIndex(snapshot));
     };
-    // First the listener, so that nothing is missed while the request is on its way.
-    const unsubscribe = this.#backEnd.onUpdated(take);
-    this.#backEnd
-      .getSnapshot()
-      .then(take)
-      .catch((error) => console.error("[App.read-link-index]", error));
+    const ask = () =>
+      this.#backEnd
+        .getSnapshot()
+        .then(take)
+        .catch((error) => console.error("[App.read-link-index]", error));
+
+    let path = study.getState().root?.path;
+    // First the listeners, so that nothing is missed while the request is on its way.
+    const endings = [
+      this.#backEnd.onUpdated(take),
+      study.subscribe(() => {
+        const newPath = study.getState().root?.path;
+        if (newPath === path) return;
+        path = newPath;
+        this.setState(null);
+        void ask(); // its index may have been quicker
+      }),
+    ];
+    void ask();
     return () => {
       isFollowing = false;
-      unsubscribe();
+      for (const end of endings) end();
     };
   };
+}
+
+function isIndexOf(study: StudyTreeNode, { fileMeta: [first] }: LinkIndexSnapshot): boolean {
+  return first ? isWithin(study.path, first[0]) : flattenStudyFiles(study).length === 0;
 }
