@@ -49,7 +49,8 @@ test("a copy says what the note would say", async () => {
     return "/Elsewhere/Ruth.md";
   };
   const [note] = desk.notes.unwritable.getState();
-  if (note) createSaveProblemActions({ saveBytesDialog }, desk.notes).onSaveCopy(note);
+  const isStudyGone = async () => false;
+  if (note) createSaveProblemActions({ saveBytesDialog }, desk.notes, isStudyGone).onSaveCopy(note);
   await desk.settle();
   expect(saved).toMatchObject([{ defaultFileName: "Ruth.md" }]);
   expect(new TextDecoder().decode(saved[0]?.bytes)).toBe("Ruth\r\ngleaned");

@@ -11,8 +11,10 @@ import type { SaveProblemActions } from "./SaveProblemBar";
 export function createSaveProblemActions<File extends OpenFile>(
   backEnd: Pick<Api["study"], "saveBytesDialog">,
   owner: FileOwner<File>,
+  isStudyGone: () => Promise<boolean>,
 ): SaveProblemActions<File> {
   return {
+    isStudyGone,
     onSaveAgain: owner.saveAgain,
     onSaveCopy: (file) =>
       void tryWithToast(async () => {

@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { openStudy } from "../harness/study";
@@ -131,6 +131,16 @@ test("a note whose file has gone is made anew only when asked", async () => {
   await expectFile(`Error: ENOENT: no such file or directory, open '${path}'`);
   await saveAgain.click();
   await expectFile("One two");
+});
+
+test("a study whose folder was renamed gets no second one with the old name", async () => {
+  const { page, study, keys } = await openRuth("One");
+  await rename(study, `${study} of 2026`);
+  await keys.type(" two");
+  await page.getByText("This study’s folder has gone.").waitFor();
+  expect(await page.getByRole("button", { name: "Save it again" }).count()).toBe(0);
+  await page.getByRole("button", { name: "Close without saving" }).click();
+  expect(await readFile(join(`${study} of 2026`, "Ruth.md"), "utf8")).toBe("One");
 });
 
 test("a note is renamed by its title while one types on", async () => {

@@ -105,7 +105,11 @@ function makeInputs(
     note: {
       notes,
       views: new NoteViews(wantedFocus),
-      saveProblemActions: createSaveProblemActions({ saveBytesDialog: async () => null }, notes),
+      saveProblemActions: createSaveProblemActions(
+        { saveBytesDialog: async () => null },
+        notes,
+        async () => false,
+      ),
       getStudyPath: () => "/",
       slashCommands: [],
       noteActions: {

@@ -24,7 +24,11 @@ import {
   wikiLinks,
   workspace,
 } from "../services";
+import { hasGone } from "../study/recents";
 import { drawView, type PaneInputs } from "./views";
+
+const getStudyPath = () => study.getState().root?.path ?? "";
+const isStudyGone = async () => hasGone(await api.recents.read(), getStudyPath());
 
 /** One record for all panes, as each new one would draw them anew. */
 export const paneInputs: PaneInputs = {
@@ -52,8 +56,8 @@ export const paneInputs: PaneInputs = {
   note: {
     notes,
     views,
-    saveProblemActions: createSaveProblemActions(api.study, notes),
-    getStudyPath: () => study.getState().root?.path ?? "",
+    saveProblemActions: createSaveProblemActions(api.study, notes, isStudyGone),
+    getStudyPath,
     slashCommands,
     noteActions: composer.noteActions,
     media: media.inputs,
@@ -70,7 +74,7 @@ export const paneInputs: PaneInputs = {
   graph: graph.inputs,
   canvas: {
     canvases,
-    saveProblemActions: createSaveProblemActions(api.study, canvases),
+    saveProblemActions: createSaveProblemActions(api.study, canvases, isStudyGone),
     focusMode: canvasActions.focusMode,
     onExitFocus: () => void canvasActions.handleExitCanvasFocus(),
     onOpenNote(groupId, path, { newTab }) {

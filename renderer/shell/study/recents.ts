@@ -63,6 +63,12 @@ export function touchRecent(list: RecentStudy[], path: string): RecentStudy[] {
   return [entry, ...removeRecent(list, path)].slice(0, MAX_RECENTS);
 }
 
+/** Whether a study's folder is no more where it was opened: renamed, moved or deleted. */
+export function hasGone(list: readonly RecentStudy[], path: string): boolean {
+  const isThere = list.some((study) => study.path === path && !study.missing);
+  return !isThere && list.some((study) => study.path === path || study.formerPath === path);
+}
+
 export function removeRecent(list: RecentStudy[], path: string): RecentStudy[] {
   return list.filter((entry) => entry.path !== path);
 }
