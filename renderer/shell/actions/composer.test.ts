@@ -26,8 +26,8 @@ async function compose(
   let state = readMarkedText(note ?? "");
   const files = new Map([
     ["/s/Ruth.md", ""],
-    ["/s/Naomi.md", "Her mother-in-law\n"],
-    ["/s/Topics/Boaz.markdown", "A kinsman"],
+    ["/s/Naomi.md", "---\nverse: Ruth 1:2\n---\n\nHer mother-in-law\n"],
+    ["/s/Topics/Boaz.markdown", "---\ntopics: [Grace]\n---\nA kinsman"],
   ]);
   const list = Array.from(files.keys(), (path) => ({
     kind: "file" as const,
@@ -119,7 +119,7 @@ test.each<[string, keyof ReturnType<typeof createComposer>, Scene, string[]]>([
   ["no note to move from", MOVE, { note: null }, ["‸", "error: Open a note to extract from."]],
 
   [
-    "another note comes in at the caret",
+    "another note comes in at the caret, without its properties",
     INSERT,
     { note: "a «b» c", pick: "/s/Naomi.md" },
     ["a \n\nHer mother-in-law\n\n\n‸ c", "success: Inserted Naomi.md."],

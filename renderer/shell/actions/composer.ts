@@ -1,3 +1,4 @@
+import { parseFrontmatter } from "../../../shared/front-matter";
 import { isMarkdownName, joinPath, noteName, sanitizeFilename } from "../../../shared/paths";
 import type { StudyTreeNode } from "../../../shared/study";
 import type { EditorHandle } from "../../editor/editor-handle";
@@ -69,7 +70,7 @@ async function insertAnotherNoteHere(deps: NoteComposerDeps): Promise<void> {
   const file = await deps.pickFile();
   if (!file) return;
   if (file.path === activePath) throw new Error("Cannot insert a note into itself.");
-  const inserted = await deps.readFile(file.path);
+  const inserted = withoutProperties(await deps.readFile(file.path));
   // The note may be shown as a page, by now or from the beginning.
   if (editor?.getCursorContext()) editor.insertAtCursor(`\n\n${inserted}\n\n`);
   else deps.applyEditorChange(activePath, (text) => text + separatorBehind(text) + inserted);
@@ -105,6 +106,12 @@ async function openRandomNote({ files, openFile }: NoteComposerDeps): Promise<vo
   const note = notes[Math.floor(Math.random() * notes.length)];
   if (!note) throw new Error("No notes to choose from.");
   openFile(note.path);
+}
+
+/** They belong to the note that they head, and mean nothing in the midst of another. */
+function withoutProperties(text: string): string {
+  const { hasBlock, end } = parseFrontmatter(text);
+  return hasBlock ? text.slice(end).replace(/^\s*\n/, "") : text;
 }
 
 /** Line breaks for an empty line between a text and what comes behind it. */
