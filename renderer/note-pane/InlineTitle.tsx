@@ -7,6 +7,7 @@ import {
   useRef,
 } from "react";
 import { noteName } from "../../shared/paths";
+import { withVerseDots } from "../notes/note-names";
 import styles from "./InlineTitle.module.css";
 
 interface InlineTitleProps {
@@ -43,7 +44,7 @@ export const InlineTitle = memo(function InlineTitle({
   }
 
   async function commit() {
-    const newName = ref.current?.value.trim() ?? "";
+    const newName = withVerseDots(ref.current?.value.trim() ?? "");
     if (newName === "" || noteName(newName) === name) return showName();
     if (newName === wantedRef.current) return;
     wantedRef.current = newName;

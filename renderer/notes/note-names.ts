@@ -16,6 +16,14 @@ export function canNameNote(target: string): boolean {
   );
 }
 
+/**
+ * A typed name as a file can have it: "Romans 8:28" is called "Romans 8.28" there, as are the notes that are
+ * made of a verse.
+ */
+export function withVerseDots(name: string): string {
+  return name.replace(/(?<=\d):(?=\d)/g, ".");
+}
+
 /** What no link can hold in its target: a heading begins at "#". */
 export const UNLINKABLE_RE = /[#[\]]/g;
 

@@ -161,8 +161,8 @@ test("a note is renamed by its title while one types on", async () => {
   expect((await readdir(study)).sort()).toEqual([".quillmarsh", "Naomi.md"]);
 });
 
-test("a refused name gives way to the old one", async () => {
-  const { page, study, keys } = await openRuth("One");
+test("a refused name gives way to the old one, and a verse is one that a file can have", async () => {
+  const { page, study, keys, expectFile } = await openRuth("One");
   await writeFile(join(study, "Naomi.md"), "");
   const title = page.getByRole("textbox", { name: "Note title" });
   await title.selectText();
@@ -171,6 +171,10 @@ test("a refused name gives way to the old one", async () => {
   await keys.press("Enter");
   await page.getByText("Couldn't rename: A file with that name already exists").waitFor();
   expect(await title.inputValue()).toBe("Ruth");
+  await title.fill("Romans 8:28");
+  await keys.press("Enter");
+  await expect.poll(() => title.inputValue()).toBe("Romans 8.28");
+  await expectFile("One", "Romans 8.28");
 });
 
 test.each([

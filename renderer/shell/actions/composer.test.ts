@@ -101,6 +101,12 @@ test.each<[string, keyof ReturnType<typeof createComposer>, Scene, string[]]>([
     ["[[abc]]‸", "success: Extracted into abc", "/s/abc.MD: x"],
   ],
   [
+    "a verse keeps its numbers apart",
+    MOVE,
+    { note: "«x»", name: "Romans 8:28" },
+    ["[[Romans 8.28]]‸", "success: Extracted into Romans 8.28", "/s/Romans 8.28.md: x"],
+  ],
+  [
     "the link names the note that was made",
     MOVE,
     { note: "«x»", name: "Naomi" },

@@ -12,6 +12,7 @@ import { TOPICS_ROOT_NAME } from "../../../shared/topic-names";
 import type { TabPath } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
 import type { NoteViews } from "../../note-pane/note-views";
+import { withVerseDots } from "../../notes/note-names";
 import type { OpenNotes } from "../../notes/open-notes";
 import { listTopicFolders } from "../../notes/topics";
 import type { FileActions } from "../../sidebar/note-menu";
@@ -68,7 +69,7 @@ export function createFileActions(deps: FileActionsDeps) {
     const root = studyPath();
     if (root === undefined) return;
     await tryWithToast(async () => {
-      const path = await backEnd.createTopic(root, name);
+      const path = await backEnd.createTopic(root, withVerseDots(name));
       await study.refreshTree();
       pushToast({ kind: "success", message: `Created topic “${basename(path)}”.` });
     });
@@ -104,7 +105,9 @@ export function createFileActions(deps: FileActionsDeps) {
       submitLabel: "Rename",
     });
     if (newName === null || newName === oldName) return;
-    await tryWithToast(() => renameFile(path, newName), { context: "App.ctx-rename" });
+    await tryWithToast(() => renameFile(path, withVerseDots(newName)), {
+      context: "App.ctx-rename",
+    });
   }
 
   function isTopic(folderPath: string): boolean {
@@ -165,7 +168,9 @@ export function createFileActions(deps: FileActionsDeps) {
       });
       if (newName === null || newName === oldName) return;
       const rename = isTopic(folderPath) ? renameTopic : renameFile;
-      await tryWithToast(() => rename(folderPath, newName), { context: "App.ctx-rename-folder" });
+      await tryWithToast(() => rename(folderPath, withVerseDots(newName)), {
+        context: "App.ctx-rename-folder",
+      });
     },
 
     /** Moves a note or folder to the system's trash, as a rule once the person has agreed. */

@@ -10,6 +10,7 @@ import { basename } from "../../../shared/paths";
 import type { TabPath } from "../../../shared/workspace";
 import type { TopicChoice } from "../../dialogs/AddToTopicPicker";
 import type { NoteViews } from "../../note-pane/note-views";
+import { withVerseDots } from "../../notes/note-names";
 import { cycleHighlight } from "../../scripture/highlights";
 import { findInsertTarget } from "../../scripture/insert-target";
 import type { Scripture } from "../../scripture/scripture";
@@ -83,7 +84,7 @@ export function createVerses({
       case "topic":
         return { folder: choice.topicPath, topicName: choice.topicName };
       case "new-topic": {
-        const folder = await backEnd.createTopic(root, choice.topicName);
+        const folder = await backEnd.createTopic(root, withVerseDots(choice.topicName));
         return { folder, topicName: basename(folder) }; // the typed name may hold what a folder's can't
       }
       case "root":

@@ -97,7 +97,7 @@ test("makes no study of a folder unasked", async () => {
 test("follows links one after another, each in its study", async () => {
   const { steps, followLink } = openWindow({ lastStudy: "/last" });
   followLink({ kind: "bible", ref: " Ruth 1 " });
-  followLink({ kind: "new", vault: "/a", name: "Kin" });
+  followLink({ kind: "new", vault: "/a", name: "Kin #[1]" });
   followLink({ kind: "search", vault: "/a", q: "" });
   followLink({ kind: "open", vault: "/last", file: "Kin" });
   followLink({ kind: "bible", ref: "Ruth 1 and more" });
@@ -107,7 +107,7 @@ test("follows links one after another, each in its study", async () => {
     "study /last",
     "verse Ruth 1",
     "study /a",
-    "new Kin",
+    "new Kin 1",
     "search ",
     "study /last",
     "link Kin",

@@ -4,6 +4,7 @@ import type { VerseRef } from "../../../shared/bible/records";
 import { type BibleRefParser, readReference } from "../../../shared/bible/references";
 import type { Api } from "../../../shared/bridge-contract";
 import { basename, dirname, isSamePath, isWithin } from "../../../shared/paths";
+import { UNLINKABLE_RE, withVerseDots } from "../../notes/note-names";
 import { shorten } from "../../ui/shorten";
 import { pushToast } from "../../ui/toasts";
 import type { Opening } from "../actions/opening";
@@ -100,7 +101,9 @@ export function followOutsideInputs(deps: OutsideInputsDeps): () => void {
       case "open":
         return (await openStudy(link.vault)) ? () => deps.onOpenLink(link.file) : NOTHING_MORE;
       case "new":
-        return (await openStudy(link.vault)) ? () => deps.onCreateNote(link.name) : NOTHING_MORE;
+        return (await openStudy(link.vault))
+          ? () => deps.onCreateNote(withVerseDots(link.name).replace(UNLINKABLE_RE, ""))
+          : NOTHING_MORE;
       case "search":
         return (await openStudy(link.vault)) ? () => deps.onSearch(link.q) : NOTHING_MORE;
     }
