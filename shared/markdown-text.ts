@@ -37,6 +37,13 @@ export function isFullOfMarks(line: string): boolean {
   return marks > MAX_MARKS && marks * CHARS_FOR_MARK > line.length;
 }
 
+/**
+ * Han, Kana and Hangul: no blank parts such a word from the next, or from its endings. So emphasis may begin
+ * or end beside one of them, though a sign stands on the other side of its marks: `**注意：**神`.
+ */
+export const UNPARTED_RE =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+
 /** For a pattern that looks for the text itself. */
 export function escapeRegex(text: string): string {
   return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");

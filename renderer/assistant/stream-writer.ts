@@ -80,7 +80,8 @@ export function createStreamWriter(
 
   const isActive = ({ resolvedAbs }: StreamCall, callId: string) => {
     const activePath = deps.getActivePath(callId);
-    return resolvedAbs !== null && activePath !== null && isSamePath(activePath, resolvedAbs);
+    if (resolvedAbs === null || activePath === null) return false;
+    return isSamePath(activePath.normalize(), resolvedAbs.normalize()); // one may come from a Mac
   };
 
   /** Whether the call's text still stands where it was typed, or the old one where it begins. */

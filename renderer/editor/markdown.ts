@@ -3,7 +3,7 @@ import { syntaxTree } from "@codemirror/language";
 import type { EditorState, Extension } from "@codemirror/state";
 import { styleTags, Tag, tags } from "@lezer/highlight";
 import { GFM, type MarkdownConfig } from "@lezer/markdown";
-import { isFullOfMarks } from "../../shared/markdown-text";
+import { isFullOfMarks, UNPARTED_RE } from "../../shared/markdown-text";
 import { isTableSeparatorLine, looksLikeTableRow } from "../reading/table";
 
 /** The marks of list items, apart from the other marks. */
@@ -25,8 +25,6 @@ const ASTERISK = 42;
 const CLOSING_BRACKET = 93;
 const TILDE = 126;
 
-/** Han, Kana and Hangul: no blank parts such a word from the next, or from its endings. */
-const UNPARTED_RE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
 const SIGN_RE = /[\p{S}\p{P}]/u;
 
 /** Quotes and lists within each other. */

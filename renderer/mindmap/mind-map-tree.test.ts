@@ -39,6 +39,7 @@ test.each<[string, string, Sketch]>([
   ],
   ["code as written", "# `[[a]]` [[b]] \\[[c]]", `<code>[[a]]</code> ${link("b")} [[c]]`],
   ["a line full of marks as written", `# ${"*a".repeat(2000)}*`, `${"*a".repeat(2000)}*`],
+  ["bold words that end with a sign", "# **注意：**神", "<strong>注意：</strong>神"],
   ["no embed", "# a ![[photo.png]]", "a "],
 ])("draws %s", (_name, markdown, tree) => {
   expect(sketch(buildTree(markdown))).toEqual(tree);
