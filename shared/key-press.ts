@@ -36,8 +36,9 @@ export function readShortcutKey(press: KeyPress, isMac: boolean): string | null 
  */
 export function readKey({ key, code }: Pick<KeyPress, "key" | "code">): string {
   if (/^[a-z]$/i.test(key) || NAMED_SIGNS.includes(key)) return key.toLowerCase();
-  if (ZOOM_SIGNS.includes(key)) return key;
-  return /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase() ?? SIGN_PLACES[code] ?? key;
+  const letter = /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase();
+  if (letter !== undefined || ZOOM_SIGNS.includes(key)) return letter ?? key;
+  return SIGN_PLACES[code] ?? key;
 }
 
 /** Whether the press types a sign of the third level. Windows reports AltGr as Control and Alt. */

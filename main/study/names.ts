@@ -60,7 +60,7 @@ export async function createUnderFreeName(
   return null;
 }
 
-/** Fails when the folder holds another entry of this name in any letter case. */
+/** Fails when the folder holds another entry of this name, in any letter case and however it is stored. */
 export async function assertNoCaseCollision(
   folder: string,
   name: string,
@@ -71,7 +71,7 @@ export async function assertNoCaseCollision(
     throw error;
   });
   const taken = entries.find(
-    (entry) => entry.toLowerCase() === name.toLowerCase() && join(folder, entry) !== excludedPath,
+    (entry) => nameKey(entry) === nameKey(name) && join(folder, entry) !== excludedPath,
   );
   if (taken !== undefined) throw new Error(`A folder named "${taken}" already exists here.`);
 }

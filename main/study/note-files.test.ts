@@ -152,6 +152,9 @@ test("makes no second note of one name, whose accents a Mac has stored in anothe
   const [whole, inPieces] = ["\u00c9lie", "E\u0301lie"];
   await write(at(`${inPieces}.md`), "Text");
   expect(await createNoteSeeded(study, whole, "")).toBe(at(`${whole} 1.md`));
+  await mkdir(at(".quillmarsh"));
+  await mkdir(at(inPieces));
+  expect(await createNoteAtPath(at(`${whole}/Ahab.md`))).toBe(at(`${inPieces}/Ahab.md`));
   await write(at("Ruth.md"), "");
   await expect(renameFile(at("Ruth.md"), whole)).rejects.toThrow("already exists");
   expect(await renameFile(at(`${inPieces}.md`), whole)).toBe(at(`${whole}.md`));

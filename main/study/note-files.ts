@@ -73,13 +73,20 @@ export async function createNoteSeeded(
 ): Promise<string> {
   const name = cleanNewName(baseName) || "Untitled";
   assertNotReserved(name);
-  await makeFolder(parentDir);
+  const folder = await provideFolder(parentDir);
   const names = numberedNames(name, ".md");
-  const path = await createListed(parentDir, names, (path) =>
+  const path = await createListed(folder, names, (path) =>
     inTurn(path, () => createText(path, body)),
   );
   if (path === null) throw new Error("Could not find an available name");
   return path;
+}
+
+/** Makes a folder where it is missing, and hands it back as its study lists it. */
+async function provideFolder(path: string): Promise<string> {
+  const folder = await asListed(path, await findVaultRoot(join(path, "note.md")));
+  await makeFolder(folder);
+  return folder;
 }
 
 /**
@@ -103,8 +110,7 @@ export async function createNoteAtPath(absolutePath: string, text = ""): Promise
   const name = basename(absolutePath);
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
   assertNotReserved(name);
-  const folder = dirname(absolutePath);
-  await makeFolder(folder);
+  const folder = await provideFolder(dirname(absolutePath));
   const path = await createListed(folder, numberedNames(...splitName(name)), (path) =>
     inTurn(path, () => createText(path, text)),
   );
