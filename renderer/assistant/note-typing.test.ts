@@ -147,6 +147,16 @@ test("an answer that began in another study types nothing here", async () => {
   expect(await readFile()).toBe("Ruth");
 });
 
+test("an edit isn't shown among words that are being written anew", async () => {
+  const { desk, hear, readShown } = await openRuth("Ruth gleaned barley");
+  desk.notes.typePreview(RUTH, "rewrite", { from: 5, to: 19, insert: "gleaned barley" });
+  hear({ kind: "preparing" });
+  const edit = { path: "Ruth.md", old_string: "barley", new_string: "wheat" };
+  hear({ kind: "tool-call-arg-delta", name: "edit_note", args: JSON.stringify(edit) });
+  await desk.pass(1000);
+  expect(readShown()).toBe("Ruth gleaned barley");
+});
+
 test("another study ends what is still being typed", async () => {
   const { typing, hear, add, readShown, readFile } = await openRuth("Ruth");
   hear({ kind: "preparing" });

@@ -4,6 +4,7 @@ import type { TabPath } from "../../shared/workspace";
 import type { TextChange } from "../notes/editor-port";
 import type { OpenNote } from "../notes/open-note";
 import type { OpenNotes } from "../notes/open-notes";
+import { isInPreview } from "../notes/previews";
 import type { Store } from "../stores/store";
 import { createStreamWriter, type StreamWriter } from "./stream-writer";
 
@@ -194,8 +195,9 @@ export class NoteTyping {
       if (!insert.startsWith(typed)) return;
       const rest = { from: range.to, to: range.to, insert: insert.slice(typed.length) };
       this.#inputs.notes.typePreview(note.path, callId, rest);
-    } else if (this.#calls.get(callId)?.isRunning === false) {
-      // Once its tool runs, a call whose preview is gone has its text in the note.
+    } else if (this.#calls.get(callId)?.isRunning === false && !isInPreview(note, { from, to })) {
+      // Once its tool runs, a call whose preview is gone has its text in the note. Words that are being
+      // written anew stay as they are: with a part of them changed, the rest would be left behind.
       this.#inputs.notes.typePreview(note.path, callId, { from, to, insert });
     }
   }

@@ -1,6 +1,7 @@
 import { withPlainLineEnds } from "../../../shared/line-ends";
 import type { EditableNote, HeldRange } from "../../notes/editor-port";
 import type { OpenNotes } from "../../notes/open-notes";
+import { isInPreview } from "../../notes/previews";
 import { Store } from "../../stores/store";
 import {
   type InlineAiHandle,
@@ -227,10 +228,4 @@ export class PassageRewrite {
     notes.typePreview(note.path, id, { from, to, insert: this.#original });
     notes.keepPreview(id);
   }
-}
-
-function isInPreview({ previewRanges }: EditableNote, { from, to }: HeldRange): boolean {
-  return previewRanges.some(
-    (end, i) => i % 2 === 1 && from < end && to > (previewRanges[i - 1] ?? end),
-  );
 }
