@@ -21,8 +21,22 @@ function sketch(show: readonly ShownSlide[]): string[] {
 
 const table = "| | Hired man |\n|---|---|\n| Sees the wolf | <b>flees</b> |";
 
+const verse = "> Weep not.\n— [[Luke 7:13]] (KJV)";
+
 test.each<[string, string, string[]]>([
-  ["no slide that only repeats the title", "# Luke 7:13\n\n## A", ["# A"]],
+  ["the title as a heading spells it", "# Luke 7:13\n\n## A\nb", ["= Luke 7:13", "# A / b"]],
+  ["a single heading above a verse below it", `# Nain\n${verse}`, ["= Luke 7.13 / Nain"]],
+  ["no words that are meant for the program", "---\ntype: topic\n---\n", ["= Luke 7.13"]],
+  [
+    "other headings without words by themselves",
+    `# Nain\n${verse}\n# Naim\n## A`,
+    ["= Luke 7.13", "= Nain", "> Weep not. (Luke 7:13)", "= Naim", "= A"],
+  ],
+])("leads in with %s", (_name, note, slides) => {
+  expect(sketch(makeShow(note, "Luke 7.13")).slice(0, slides.length)).toEqual(slides);
+});
+
+test.each<[string, string, string[]]>([
   ["the title once more above its words", "# Luke 7.13\nHe said", ["# Luke 7.13 / He said"]],
   [
     "what leads in points above them, and what follows below",
@@ -74,10 +88,10 @@ test("leaves out what is meant for the preacher", () => {
   const note = `${template?.body}\n![[recordings/a.webm]]\n${transcript}\n\n*Why?*`;
   const words = sketch(makeShow(note, "Note")).slice(2);
   expect(words).toEqual([
-    "# Introduction",
-    "# Main points",
-    "# Application",
-    "# Closing",
+    "= Introduction",
+    "= Main points",
+    "= Application",
+    "= Closing",
     "#  / Why?",
   ]);
 });

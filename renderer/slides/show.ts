@@ -24,13 +24,15 @@ export type ShownSlide = (TitleSlide | VerseSlide | TextSlide) & { line: number 
 /** In letters. A longer passage goes on on another slide. */
 const LONGEST_VERSE = 420;
 
+/** What the program itself writes as a note's `type`: nothing that a room should read. */
+const OWN_TYPES = ["topic", "topic-index", "chapter", "reference"];
+
 /** What is shown of a note, on the screen and in a file. The name stands in for a missing title. */
 export function makeShow(content: string, noteName: string): ShownSlide[] {
   const lines = content.split(/\r?\n/);
   const slides = joinCode(parseSlides(content, noteName), lines);
-  const show = slides.flatMap((slide) => showSlide(slide, lines));
-  const [first] = show;
-  return first?.kind === "title" ? show.filter((slide) => !onlyRepeats(slide, first.title)) : show;
+  const [title, ...others] = slides.flatMap((slide) => showSlide(slide, lines));
+  return title?.kind === "title" ? leadIn(title, others, noteName, lines) : [];
 }
 
 /** The place, from 0, of the slide on which a line of its note stands. */
@@ -39,6 +41,32 @@ export function findSlide(show: readonly ShownSlide[], line: number): number {
     show.findLastIndex((slide) => slide.line <= line),
     0,
   );
+}
+
+/** The title slide with what headings tell about it, and behind it what says more. */
+function leadIn(
+  first: TitleSlide & { line: number },
+  others: readonly ShownSlide[],
+  noteName: string,
+  lines: readonly string[],
+): ShownSlide[] {
+  const title = { ...first };
+  if (OWN_TYPES.includes(title.subtitle ?? "")) title.subtitle = null;
+  const repeated = others.map(titleOf).find((heading) => isSame(heading, first.title));
+  // The name of a file can't have the colon of "Luke 7:13".
+  if (repeated && first.title === noteName) title.title = repeated;
+
+  const show = others.filter(
+    (slide) => slide.kind !== "title" || !isSame(slide.title, first.title),
+  );
+  const [second] = show;
+  const topHeadings = others.filter(({ line }) => /^\s*#\s/.test(lines[line] ?? ""));
+  const isOnlyHeading = topHeadings.length === 1 && topHeadings[0] === second;
+  if (second?.kind === "title" && isOnlyHeading && !title.subtitle && show.length > 1) {
+    title.subtitle = second.title;
+    show.shift();
+  }
+  return [title, ...show];
 }
 
 function showSlide(slide: NoteSlide, lines: readonly string[]): ShownSlide[] {
@@ -52,7 +80,8 @@ function showSlide(slide: NoteSlide, lines: readonly string[]): ShownSlide[] {
   const source = lines.slice(start, end).map((text, i) => ({ text, line: start + i }));
   const texts = readSlideTexts(source);
   const title = slide.kind === "section" && slide.title ? (texts.shift()?.words ?? "") : "";
-  if (!title && texts.length === 0) return [];
+  if (texts.length === 0)
+    return title ? [{ kind: "title", title, subtitle: null, line: start }] : [];
   return fillPages(texts).map((texts, i) => {
     const line = i === 0 ? start : (texts[0]?.line ?? start);
     return { kind: "text", title, texts, line };
@@ -90,14 +119,16 @@ function findCode(lines: readonly string[]): (number | null)[] {
   });
 }
 
-/** Whether a slide says the title once more, and nothing else. "Luke 7.13" and "Luke 7:13" are one. */
-function onlyRepeats(slide: ShownSlide, title: string): boolean {
+function titleOf(slide: ShownSlide): string {
+  return slide.kind === "verse" ? "" : slide.title;
+}
+
+/** "Luke 7.13" and "Luke 7:13" are one. */
+function isSame(title: string, other: string): boolean {
   const lettersOf = (text: string) =>
     text
       .toLowerCase()
       .replace(/[^\p{L}\p{N}]+/gu, " ")
       .trim();
-  return (
-    slide.kind === "text" && slide.texts.length === 0 && lettersOf(slide.title) === lettersOf(title)
-  );
+  return lettersOf(title) === lettersOf(other);
 }

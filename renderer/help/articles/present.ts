@@ -19,7 +19,7 @@ Arrow keys and the space bar lead through the slides, and so do the buttons belo
     summary: "Headings open slides, list items become points, and a quoted verse stands alone.",
     body: `You write no slides. You write a note, and Quillmarsh reads its shape:
 
-- **Title** — the note's name opens the show. A *title* and a *subtitle* among the properties take its place.
+- **Title** — the note's name opens the show. A *title* and a *subtitle* among the properties take its place. A first heading right above a verse stands below the name.
 - **Sections** — each heading of the first two levels begins a slide.
 - **Points** — list items and paragraphs fill it, and go on on another slide when there are many.
 - **Verses** — a quotation with its reference gets a slide to itself.
