@@ -1,4 +1,4 @@
-import { writeFile } from "node:fs/promises";
+import { truncate, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
@@ -35,4 +35,13 @@ test.each([
   for (let i = 0; i < 10; i++) expect(await read(note)).toBe("Gleaning");
   expect(disk.poolReads).toBe(poolReads);
   await expect(read(`${note}x`)).rejects.toThrow("ENOENT");
+});
+
+test("lets the pool fetch a file of which only the name is here", async () => {
+  const note = join(await makeTemporaryFolder(), "Ruth.md");
+  await writeFile(note, "");
+  await truncate(note, 3); // has a size, but no place on the disk
+  disk.poolReads = 0;
+  expect(await makeQuickReader()(note)).toBe("\0\0\0");
+  expect(disk.poolReads).toBe(1);
 });

@@ -18,7 +18,7 @@ export type Reader = (path: string) => Promise<string>;
 /** Makes a function that reads many small files. */
 export function makeQuickReader(): Reader {
   return makeQuick(
-    (path) => readFileSync(path, "utf8"),
+    (path) => (mustBeFetched(path) ? null : readFileSync(path, "utf8")),
     (path) => readInPool(path, "utf8"),
   );
 }
@@ -29,6 +29,12 @@ export function makeQuickLook(): (path: string) => Promise<Stats> {
     (path) => lstatSync(path),
     (path) => lookInPool(path),
   );
+}
+
+/** Whether a cloud's folder has only the name of a file so far: reading it waits for the rest. */
+function mustBeFetched(path: string): boolean {
+  const { blocks, size } = lstatSync(path);
+  return blocks === 0 && size > 0;
 }
 
 let sliceEnd = 0;
@@ -44,10 +50,10 @@ async function takePause(): Promise<void> {
 /**
  * Asking Node's pool of threads takes several times as long as reading a note, so it is done on the
  * spot, a few milliseconds at a time. Where the disk keeps everybody waiting, as over a network, the
- * pool does the rest.
+ * pool does the rest, and also what `askHere` answers `null` to.
  */
 function makeQuick<Result>(
-  askHere: (path: string) => Result,
+  askHere: (path: string) => Result | null,
   askPool: (path: string) => Promise<Result>,
 ): (path: string) => Promise<Result> {
   let delayMs = 0;
@@ -59,9 +65,11 @@ function makeQuick<Result>(
     if (delayMs > MOST_DELAY_MS) return askPool(path);
     const begun = performance.now();
     try {
-      return askHere(path);
+      const answer = askHere(path);
+      if (answer !== null) return answer;
     } finally {
       delayMs = Math.max(0, delayMs + performance.now() - begun - USUAL_MS);
     }
+    return askPool(path);
   };
 }

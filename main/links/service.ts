@@ -4,6 +4,7 @@ import { EMPTY_LINK_INDEX } from "../../shared/links/link-index";
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
 import { isCanvasName, isMarkdownName } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
+import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { makeQuickLook, makeQuickReader, type Reader } from "../frame/quick-files";
 import { withoutMark } from "../study/byte-order-mark";
@@ -238,7 +239,7 @@ async function isInWalk(rootPath: string, path: string): Promise<boolean> {
 
 /** Reads a file in its turn, as it may just be written. */
 async function readFound(path: string, read: Reader): Promise<FoundFile> {
-  const content = await inTurn(path, () => read(path)).catch(() => null);
+  const content = await readInBackground(() => inTurn(path, () => read(path))).catch(() => null);
   const meta = content === null ? null : readMeta(path, withoutMark(content));
   return { path, exists: true, meta };
 }

@@ -5,6 +5,7 @@ import { extensionOf, sanitizeFilename } from "../../shared/paths";
 import type { FoundText, SaveOrigin } from "../../shared/saves";
 import type { FileReadResult } from "../../shared/study";
 import { fitFileName } from "../frame/atomic-write";
+import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
@@ -32,7 +33,7 @@ export function readFile(absolutePath: string): Promise<string> {
 export function readFiles(paths: unknown[]): Promise<FileReadResult[]> {
   return fanOut(paths, async (path) => {
     if (typeof path !== "string" || path === "") return { path: String(path), content: null };
-    return { path, content: await readFile(path).catch(() => null) };
+    return { path, content: await readInBackground(() => readFile(path)).catch(() => null) };
   });
 }
 
