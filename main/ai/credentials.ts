@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { AppSettings, CredentialRef, ProviderSettings } from "../../shared/settings";
 import { readSettingsFromDisk, updateSettings } from "../settings/store";
-import { Keychain } from "./keychain";
+import { Keychain, KeychainUnavailableError } from "./keychain";
 import type { ResolvedCredential } from "./turn";
 
 /*
@@ -43,7 +43,10 @@ export async function list(provider: string): Promise<CredentialRef[]> {
   return ai.providers[provider]?.credentials ?? [];
 }
 
-/** The key with this id, or else the provider's first. `null` when there is none to be had. */
+/**
+ * The key with this id, or else the provider's first. `null` when there is none to be had. Fails when the
+ * keychain doesn't hand it over, as after the person has said no.
+ */
 export async function resolve(
   provider: string,
   preferredId?: string,
@@ -52,7 +55,13 @@ export async function resolve(
   const { credentials = [], baseUrl } = ai.providers[provider] ?? {};
   const chosen = credentials.find(({ id }) => id === preferredId) ?? credentials[0];
   if (!chosen) return null;
-  const stored = await keychain.getSecret(accountOf(provider, chosen.id)).catch(() => null);
+  const stored = await keychain.getSecret(accountOf(provider, chosen.id)).catch((cause) => {
+    if (cause instanceof KeychainUnavailableError) return null;
+    const advice = "Try again, and allow it when your system asks.";
+    throw new Error(`The keychain didn't hand over the API key "${chosen.label}". ${advice}`, {
+      cause,
+    });
+  });
   if (stored === null) return null;
   return { id: chosen.id, secret: sanitizeApiKey(stored), baseUrl };
 }

@@ -1,5 +1,13 @@
+import { SerialQueue } from "../../shared/serial-queue";
+
 type KeychainModule = Pick<typeof import("@napi-rs/keyring"), "AsyncEntry">;
 type KeychainEntry = InstanceType<KeychainModule["AsyncEntry"]>;
+
+/**
+ * One after another, for all keychains: the system may ask the person first, and each question keeps one of
+ * the four threads that save the notes.
+ */
+const requests = new SerialQueue();
 
 /** This machine has no keychain, or none that answers. */
 export class KeychainUnavailableError extends Error {
@@ -21,16 +29,19 @@ export class Keychain {
   ) {}
 
   async setSecret(account: string, secret: string): Promise<void> {
-    await (await this.#open(account)).setPassword(secret);
+    const entry = await this.#open(account);
+    await requests.run(() => entry.setPassword(secret));
   }
 
   /** `null` when there is none. */
   async getSecret(account: string): Promise<string | null> {
-    return (await this.#open(account)).getPassword();
+    const entry = await this.#open(account);
+    return requests.run(() => entry.getPassword());
   }
 
   async deleteSecret(account: string): Promise<void> {
-    await (await this.#open(account)).deletePassword();
+    const entry = await this.#open(account);
+    await requests.run(() => entry.deletePassword());
   }
 
   /** Fails with a `KeychainUnavailableError` where the others would. Nobody is asked to unlock it. */

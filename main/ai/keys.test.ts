@@ -1,8 +1,9 @@
 import { readFile } from "node:fs/promises";
+import { setTimeout as sleep } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { RequestName } from "../../shared/bridge-contract";
 import { startAiProvider } from "../../test/harness/ai-provider";
-import { passwords } from "../../test/harness/memory-keychain";
+import memoryKeychain, { passwords } from "../../test/harness/memory-keychain";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { allHandlersReady, answerRequest } from "../frame/ipc";
@@ -94,6 +95,29 @@ test("tests a key, or the first when it has gone, and lists its models", async (
   expect(await ask("ai-keys:list-models", "openai-compat", wrong.id)).toEqual([]);
   expect(await ask("ai-keys:list-models", "llama", right.id)).toEqual([]);
   expect((await ask("ai-keys:test", "llama", right.id)).error).toContain("does not accept");
+});
+
+test("asks the keychain one thing at a time, and says when it keeps a key", async () => {
+  const { id } = await add("sk", "Home");
+  const answers: ((error: Error) => void)[] = [];
+  const question = vi
+    .spyOn(memoryKeychain.AsyncEntry.prototype, "getPassword")
+    .mockImplementation(() => new Promise((_, reject) => answers.push(reject)));
+  const tests = [
+    ask("ai-keys:test", "openai-compat", id),
+    ask("ai-keys:test", "openai-compat", id),
+  ];
+  for (const nth of [1, 2]) {
+    await vi.waitFor(() => expect(answers).toHaveLength(nth));
+    await sleep(20);
+    expect(answers).toHaveLength(nth);
+    answers.at(-1)?.(new Error("User canceled the operation."));
+  }
+  const refusal = expect.stringContaining(`The keychain didn't hand over the API key "Home".`);
+  expect(await Promise.all(tests)).toEqual(
+    [refusal, refusal].map((error) => ({ ok: false, error })),
+  );
+  question.mockRestore();
 });
 
 test("reads the lists of the other providers", async () => {
