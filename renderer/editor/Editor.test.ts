@@ -225,6 +225,40 @@ test("a line of a thousand links is shown plain, and no other line", async () =>
   expect(await readLines(page)).toEqual(["Ruth", line]);
 });
 
+test("no row begins with the comma behind a link, nor ends with the bracket before it", async () => {
+  const marked = ["[[Ruth]]", "**Ruth and Boaz**", "**[[Ruth]]**"];
+  const lines = marked.flatMap((words) =>
+    Array.from(
+      { length: 25 },
+      (_, i) => `${"i".repeat(i)} a word ${words}, and (${words}) goes on`,
+    ),
+  );
+  const { page } = await mountComponent(() => import("./Editor.stage"), "EditorStage", {
+    props: { text: lines.join("\n") },
+    size: { width: 340, height: 6000 },
+  });
+  const breaks = await page.locator(".cm-line").evaluateAll((lines) =>
+    lines.flatMap((line) => {
+      const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT);
+      const letter = document.createRange();
+      const found: string[] = [];
+      let [last, bottom] = ["", Infinity];
+      while (texts.nextNode()) {
+        for (const [i, sign] of Array.from(texts.currentNode.textContent ?? "").entries()) {
+          letter.setStart(texts.currentNode, i);
+          letter.setEnd(texts.currentNode, i + 1);
+          const box = letter.getBoundingClientRect();
+          if (box.top >= bottom) found.push(last + sign);
+          [last, bottom] = [sign, box.bottom - 1];
+        }
+      }
+      return found;
+    }),
+  );
+  expect(breaks.length).toBeGreaterThan(50);
+  expect(breaks.filter((letters) => !letters.startsWith(" "))).toEqual([]);
+});
+
 test("callouts are boxes, and show their marks at the caret", async () => {
   const text = "> [!warning] Careful\n> one\n> two\n> [!tip]\nno more";
   const { page } = await openEditor({ text });
