@@ -26,9 +26,15 @@ test("a long paragraph keeps its marks, and so does what stands beside a plain l
   expect(parse("a  b  \nc")).toBe("Document(Paragraph(HardBreak))");
 });
 
-test("an outline's deeper points are no code", () => {
-  expect(parse("I. a\n\n    II. b")).toBe("Document(Paragraph,Paragraph)");
-});
+test.each([noteMarkdown, livePreviewMarkdown])(
+  "of what is set in deep only a table is code",
+  (extension) => {
+    const text = "I. a\n\n    II. b\n\n    | a |\n    | --- |\n\n    c";
+    expect(parse(text, extension)).toBe(
+      "Document(Paragraph,Paragraph,CodeBlock(CodeText),Paragraph)",
+    );
+  },
+);
 
 test.each([
   ["**注意：**神", "StrongEmphasis"],

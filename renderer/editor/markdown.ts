@@ -2,8 +2,9 @@ import { markdown } from "@codemirror/lang-markdown";
 import { syntaxTree } from "@codemirror/language";
 import type { EditorState, Extension } from "@codemirror/state";
 import { styleTags, Tag, tags } from "@lezer/highlight";
-import { GFM, type MarkdownConfig } from "@lezer/markdown";
+import { type BlockContext, GFM, type Line, type MarkdownConfig } from "@lezer/markdown";
 import { isFullOfMarks, UNPARTED_RE } from "../../shared/markdown-text";
+import { CODE_INDENT } from "../reading/indented-code";
 import { isTableSeparatorLine, looksLikeTableRow } from "../reading/table";
 
 /** The marks of list items, apart from the other marks. */
@@ -75,6 +76,21 @@ const QUICK_RULES: MarkdownConfig = {
 const NOTE_DIALECT: MarkdownConfig = {
   // "- " typed below a line would make it a heading, and an outline's deeper points would be code.
   remove: ["SetextHeading", "IndentedCode"],
+  // Only a table that is set in so far is code.
+  parseBlock: [
+    {
+      name: "IndentedTable",
+      before: "IndentedCode",
+      parse(context, line) {
+        if (line.indent < line.baseIndent + CODE_INDENT) return false;
+        const table = readTable(context, line);
+        if (!table) return false;
+        const { from, to } = table;
+        context.addElement(context.elt("CodeBlock", from, to, [context.elt("CodeText", from, to)]));
+        return true;
+      },
+    },
+  ],
   // A link needs its address: "[sic]" is none, and "[[Psalm 23]]" is one of another kind.
   parseInline: [
     {
@@ -120,22 +136,24 @@ const TABLES_IN_ONE_PIECE: MarkdownConfig = {
       name: "WholeTable",
       before: "IndentedCode",
       parse(context, line) {
-        const isTable =
-          context.depth === TOP_LEVEL &&
-          line.indent < line.baseIndent + 4 && // else it is code
-          looksLikeTableRow(line.text) &&
-          isTableSeparatorLine(context.peekLine());
-        if (!isTable) return false;
-        const from = context.lineStart;
-        let to = from;
-        do to = context.lineStart + line.text.length;
-        while (context.nextLine() && looksLikeTableRow(line.text));
-        context.addElement(context.elt("Table", from, to));
-        return true;
+        const isCode = line.indent >= line.baseIndent + CODE_INDENT;
+        const table = context.depth === TOP_LEVEL && !isCode ? readTable(context, line) : null;
+        if (table) context.addElement(context.elt("Table", table.from, table.to));
+        return table !== null;
       },
     },
   ],
 };
+
+/** Goes on behind a table that begins in a line; `null` when none does. */
+function readTable(context: BlockContext, line: Line): { from: number; to: number } | null {
+  if (!looksLikeTableRow(line.text) || !isTableSeparatorLine(context.peekLine())) return null;
+  const from = context.lineStart;
+  let to = from;
+  do to = context.lineStart + line.text.length;
+  while (context.nextLine() && looksLikeTableRow(line.text));
+  return { from, to };
+}
 
 /** The notes' Markdown. */
 export const noteMarkdown = makeMarkdown([]);

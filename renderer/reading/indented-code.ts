@@ -1,7 +1,7 @@
 const LIST_MARK_RE = /^\s*(?:[-*+]|\d+[.)])\s+/;
 
 /** So many columns further in than the text around, a line is code. */
-const CODE_INDENT = 4;
+export const CODE_INDENT = 4;
 
 /**
  * The column in which the text begins that the next lines may belong to: the words of a list item, until a
