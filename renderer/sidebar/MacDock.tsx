@@ -11,7 +11,6 @@ import {
   PresentIcon,
   SettingsIcon,
 } from "../ui/icons";
-import { keepFocus } from "../ui/keep-focus";
 import styles from "./MacDock.module.css";
 import type { PanelActions } from "./panel-context";
 import { SIDEBAR_PANELS } from "./panels";
@@ -83,7 +82,6 @@ export const MacDock = memo(function MacDock(props: MacDockProps) {
             aria-label={label}
             aria-pressed={active}
             data-tour={tour}
-            onMouseDown={keepFocus}
             onClick={onClick}
             onPointerEnter={() => setHoveredId(id)}
             onPointerLeave={() => {

@@ -26,6 +26,13 @@ export class Workspace extends Store<WorkspaceState> {
     arrangement.setState(change(arrangement.getState(), withoutContents(this.getState())));
   };
 
+  /** Closes a tab or a pane. Who writes in a pane that is still there stays in it. */
+  close = (action: Extract<WorkspaceAction, { type: "CLOSE_TAB" | "CLOSE_GROUP" }>): void => {
+    const { activeGroupId } = this.getState();
+    this.dispatch(action);
+    this.dispatch({ type: "FOCUS_GROUP", groupId: activeGroupId });
+  };
+
   /** What the focused pane shows; `null` when it is empty. */
   focusedPath = (): TabPath | null => {
     const { root, activeGroupId } = this.getState();

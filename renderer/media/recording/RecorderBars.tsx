@@ -118,7 +118,6 @@ function RecorderBar({ recorder, isElsewhere }: RecorderBarProps) {
             className={`qm-button ${styles.button}`}
             title="Stop and save (⏎)"
             disabled={state.kind !== "recording" && state.kind !== "ended"}
-            onMouseDown={keepFocus}
             onClick={() => void recorder.save()}
           >
             <svg width="10" height="10" viewBox="0 0 10 10" fill="currentColor" aria-hidden="true">
@@ -130,7 +129,6 @@ function RecorderBar({ recorder, isElsewhere }: RecorderBarProps) {
             type="button"
             className={`qm-button ${styles.button} ${styles.discard}`}
             title={isYoung ? "Discard (Esc twice)" : "Discard"}
-            onMouseDown={keepFocus}
             onClick={() => void recorder.discard()}
           >
             Discard
@@ -152,11 +150,6 @@ function useIsYoung(state: RecorderState): boolean {
     return () => clearTimeout(timer);
   }, [startedAt]);
   return state.kind === "starting" || (startedAt !== null && startedAt !== oldSince);
-}
-
-/** The caret stays in the note, where the embed goes. */
-function keepFocus(event: { preventDefault(): void }): void {
-  event.preventDefault();
 }
 
 /** Apart from the bar, as it changes all the time, which a screen reader needn't tell. */

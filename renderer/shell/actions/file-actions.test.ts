@@ -13,6 +13,7 @@ import { Dialogs } from "../../dialogs/dialogs";
 import { NoteViews } from "../../note-pane/note-views";
 import { OpenNotes } from "../../notes/open-notes";
 import { dismissToast, subscribeToasts, type Toast } from "../../ui/toasts";
+import { WantedFocus } from "../../workspace/panes/wanted-focus";
 import { walkGroups } from "../../workspace/tree";
 import { Workspace } from "../../workspace/workspace";
 import { FileOrderKeeper } from "../study/file-order-keeper";
@@ -83,6 +84,7 @@ async function openStudy(notes: Record<string, string>) {
     views,
     dialogs,
     loadSettings: async () => defaultSettings(),
+    typeAhead: (open) => open(),
   });
   const actions = createFileActions({
     backEnd,
@@ -92,10 +94,12 @@ async function openStudy(notes: Record<string, string>) {
     opening,
     files,
     views,
+    wantedFocus: new WantedFocus(),
     fileOrder,
     dialogs,
     asksBeforeDelete: () => true,
     copyText: async () => true,
+    typeAhead: (open) => open(),
   });
   return {
     at,

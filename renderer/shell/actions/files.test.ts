@@ -32,6 +32,7 @@ function makeFiles({
     workspace: new Workspace(),
     dialogs: new Dialogs(),
     loadSettings: async () => defaultSettings(),
+    typeAhead: (open) => open(),
     views: {
       requestTitleFocus: (path) => steps.push(`name ${path}`),
       startWriting: (path) => steps.push(`write in ${path}`),

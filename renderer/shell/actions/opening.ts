@@ -73,7 +73,7 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
     async handleCloseTab(groupId: string, path: TabPath): Promise<void> {
       const note = notes.find(path); // it may get another name before it is written
       if (!(await notes.finish([path]))) return;
-      dispatch({ type: "CLOSE_TAB", groupId, path: note?.path ?? path });
+      workspace.close({ type: "CLOSE_TAB", groupId, path: note?.path ?? path });
     },
 
     handleFocusGroup(groupId: string): void {
@@ -87,7 +87,7 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
     /** Closes a pane once its notes are written; with one that can't be it stays. */
     async handleCloseGroup(groupId: string): Promise<void> {
       const tabs = findGroup(getState().root, groupId)?.tabs ?? [];
-      if (await notes.finish(tabs)) dispatch({ type: "CLOSE_GROUP", groupId });
+      if (await notes.finish(tabs)) workspace.close({ type: "CLOSE_GROUP", groupId });
     },
 
     handleMoveTab(path: TabPath, fromGroupId: string, toGroupId: string, toIndex: number): void {

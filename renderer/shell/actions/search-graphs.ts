@@ -84,7 +84,7 @@ export function createSearchGraphs(deps: SearchGraphDeps) {
     const { dispatch, getState } = workspace;
     const groups = walkGroups(getState().root);
     const [holder, ...others] = groups.filter(({ tabs }) => tabs.includes(path));
-    for (const { id } of others) dispatch({ type: "CLOSE_TAB", groupId: id, path });
+    for (const { id } of others) workspace.close({ type: "CLOSE_TAB", groupId: id, path });
     if (holder) return;
     const empty = groups.find(({ id, tabs }) => id !== sourceGroupId && tabs.length === 0);
     const focused = getState().activeGroupId;

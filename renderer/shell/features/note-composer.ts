@@ -8,7 +8,6 @@ import { pushToast } from "../../ui/toasts";
 import { isSpecialPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import { createComposer } from "../actions/composer";
-import type { Opening } from "../actions/opening";
 import type { Study } from "../study/study";
 import type { StudyNotes } from "../study/study-notes";
 
@@ -18,14 +17,14 @@ interface ComposerServices {
   study: Pick<Study, "getState" | "refreshTree">;
   studyNotes: Pick<StudyNotes, "noteSaved">;
   notes: Pick<OpenNotes, "find" | "scheduleSave">;
-  opening: Pick<Opening, "handleOpenFile">;
+  openFile: (path: string) => Promise<void>;
   views: Pick<NoteViews, "editorOf">;
   dialogs: Pick<Dialogs, "name" | "note">;
 }
 
 /** The composer over the window's focused pane and its open study. */
 export function createNoteComposer(services: ComposerServices) {
-  const { backEnd, workspace, study, studyNotes, notes, opening, views, dialogs } = services;
+  const { backEnd, workspace, study, studyNotes, notes, views, dialogs } = services;
   const composer = createComposer(() => {
     const { root } = study.getState();
     const activeTab = workspace.focusedPath();
@@ -47,7 +46,7 @@ export function createNoteComposer(services: ComposerServices) {
         await study.refreshTree();
         return created;
       },
-      openFile: (path) => void opening.handleOpenFile(path),
+      openFile: (path) => void services.openFile(path),
       applyEditorChange(path, change) {
         const note = notes.find(path);
         if (!note) throw new Error("The note has been closed.");

@@ -4,6 +4,7 @@ import { FloatingHelpButton } from "../../help/FloatingHelpButton";
 import { type DockActions, MacDock } from "../../sidebar/MacDock";
 import type { PanelActions } from "../../sidebar/panel-context";
 import { useStore } from "../../stores/store";
+import { keepFocusOnPress } from "../../ui/keep-focus";
 import { ToastContainer } from "../../ui/ToastContainer";
 import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
 import type { PaneActions } from "../../workspace/panes/pane-actions";
@@ -92,7 +93,11 @@ export function StudyLayout({
   const hasUpdate = useStore(downloadedVersion) !== null;
 
   return (
-    <>
+    <div
+      className={styles.window}
+      onPointerDownCapture={keepFocusOnPress}
+      onMouseDownCapture={keepFocusOnPress}
+    >
       <WorkspaceDnd root={root} onMoveTab={actions.onMoveTab}>
         <div className={styles.frame} data-has-update={hasUpdate || undefined}>
           {!isHeaderHidden && (
@@ -163,6 +168,6 @@ export function StudyLayout({
           <FloatingHelpButton onClick={actions.onOpenHelp} />
         </>
       )}
-    </>
+    </div>
   );
 }

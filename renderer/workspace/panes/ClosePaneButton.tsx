@@ -7,14 +7,13 @@ interface ClosePaneButtonProps {
   actions: PaneActions;
 }
 
-/** Closes its own pane, focused or not. So a press on it does not focus the pane first. */
+/** Closes its own pane, focused or not. */
 export function ClosePaneButton({ groupId, actions }: ClosePaneButtonProps) {
   return (
     <IconButton
       className={`qm-icon-button ${styles.button}`}
       title="Close pane"
       aria-label="Close pane"
-      onMouseDown={(event) => event.stopPropagation()}
       onClick={(event) => {
         event.stopPropagation();
         actions.onCloseGroup(groupId);

@@ -36,7 +36,6 @@ export const TabGroupPane = memo(function TabGroupPane({
       className={styles.pane}
       data-group={group.id}
       data-focused={(isSplit && isFocused) || undefined}
-      onMouseDown={focusGroup}
       // Not when it gets the keyboard's focus, which a dialog that closes gives back to any pane. Nor
       // with a shortcut: right after a split it comes from the old pane, but means the new one.
       onKeyDown={(event) => {
@@ -49,7 +48,9 @@ export const TabGroupPane = memo(function TabGroupPane({
           <ClosePaneButton groupId={group.id} actions={actions} />
         </div>
       )}
-      <div className={styles.view}>
+      {/* Not the strip: one may write on in another pane after a press on its buttons. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes the keyboard's focus */}
+      <div className={styles.view} onMouseDown={focusGroup}>
         <ShownTabContext
           value={{ path: group.activeTab, isFocused, wantedFocus: actions.wantedFocus }}
         >

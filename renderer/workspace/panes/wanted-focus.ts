@@ -1,5 +1,6 @@
 import type { TabPath } from "../../../shared/workspace";
 import { Store } from "../../stores/store";
+import { isSpecialPath } from "../tab-paths";
 
 /** Asks the view of a tab to take the keyboard's focus, once for each id. */
 export interface FocusRequest {
@@ -18,13 +19,16 @@ export class WantedFocus {
   readonly request = new Store<FocusRequest | null>(null);
   #lastTakenId = 0;
   #findFocus: () => Element | null;
+  #holdLetters: () => void;
 
-  constructor(findFocus: () => Element | null = () => null) {
+  constructor(findFocus: () => Element | null = () => null, holdLetters = () => {}) {
     this.#findFocus = findFocus;
+    this.#holdLetters = holdLetters;
   }
 
-  /** Gives the focus to what a tab shows, so that the keys go on there. */
+  /** Gives the focus to what a tab shows, so that the keys go on there. A note takes those typed before. */
   ask = (path: TabPath, part: FocusRequest["part"] = "text", caret?: number): void => {
+    if (!isSpecialPath(path)) this.#holdLetters();
     const id = (this.request.getState()?.id ?? 0) + 1;
     this.request.setState({ path, id, part, caret, from: this.#findFocus() });
   };

@@ -71,6 +71,7 @@ export function SortableTab({
         aria-selected={isActive}
         tabIndex={isActive ? 0 : -1}
         className={styles.label}
+        data-drags
         title={path}
         onClick={({ detail }) => onActivate(path, detail > 0)}
       >

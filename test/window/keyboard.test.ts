@@ -1,0 +1,180 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import { openStudy } from "../harness/study";
+
+/** The machine may be busy. */
+const PATIENTLY = { timeout: 20_000 };
+
+test("whoever writes goes on in their note after whatever is pressed around it", async () => {
+  const { page, study } = await openStudy({
+    notes: {
+      "Ruth.md": "---\ntopics: [Grace]\n---\n\n# Barley\n\nSee [[Boaz]].\n\nStart.",
+      "Boaz.md": "Of [[Ruth]].",
+      "Joel.md": "",
+      "Naomi.md": "",
+      "Orpah.md": "",
+      "Topics/Grace/Mercy.md": "",
+      "Topics/Hope/Rest.md": "",
+    },
+    panes: [["Ruth.md", "Boaz.md", "Naomi.md"], ["Orpah.md", "Joel.md"], ["bible://Ruth/1"]],
+  });
+  await page.setViewportSize({ width: 1600, height: 900 });
+  const { keyboard } = page;
+  const editor = page.locator(".cm-content", { hasText: "Start." });
+  const dialog = page.getByRole("dialog");
+
+  const button = (name: string | RegExp) =>
+    page.getByRole("button", { name, exact: typeof name === "string" }).first();
+  const press = (name: string | RegExp) => () => button(name).click();
+  const tab = (name: string) => page.getByRole("tab", { name, exact: true }).first();
+  const pressOnTab = (action: string, name: string) => async () => {
+    await tab(name).hover();
+    await button(`${action} ${name}`).click();
+  };
+  const row = (name: string) =>
+    page.getByRole("list", { name: "Notes" }).getByText(name, { exact: true });
+  const topic = (name: string) =>
+    page.getByRole("list", { name: "Topics" }).getByRole("button", { name, exact: true });
+  const choose = (place: Locator, item: string) => async () => {
+    await place.click({ button: "right" });
+    await page.getByRole("menuitem", { name: item, exact: true }).click();
+  };
+  /** Opens a dialog, and leaves it again. */
+  const leave = (open: () => Promise<void>) => async () => {
+    await open();
+    await dialog.waitFor();
+    await keyboard.press("Escape");
+  };
+  const fill = (open: () => Promise<void>, name: string) => async () => {
+    await open();
+    await dialog.waitFor();
+    await keyboard.type(name);
+    await keyboard.press("Enter");
+    await dialog.waitFor({ state: "detached" });
+  };
+
+  const steps: Record<string, () => Promise<unknown>> = {
+    "closed a tab of another pane": pressOnTab("Close", "Orpah"),
+    "closed the third pane": () => page.getByRole("button", { name: "Close pane" }).last().click(),
+    "closed the last tab beside": pressOnTab("Close", "Joel"),
+    "opened the left column": press("Show sidebar"),
+    "closed a tab": pressOnTab("Close", "Naomi"),
+    "pinned a tab": choose(tab("Boaz"), "Pin tab"),
+    "unpinned it": pressOnTab("Unpin", "Boaz"),
+    "looked at the menu of a tab": async () => {
+      await tab("Boaz").click({ button: "right" });
+      await keyboard.press("Escape");
+    },
+    "pressed beside a menu": async () => {
+      await row("Orpah").click({ button: "right" });
+      await page.mouse.click(1500, 850);
+    },
+    "copied a path": choose(row("Orpah"), "Copy path"),
+    "duplicated a note": choose(row("Orpah"), "Duplicate"),
+    "deleted it": async () => {
+      await choose(row("Orpah 1"), "Delete")();
+      await button("Move to trash").click();
+    },
+    "deleted none": leave(choose(row("Orpah"), "Delete")),
+    "renamed no topic": leave(choose(topic("Hope"), "Rename topic…")),
+    "renamed a topic": fill(choose(topic("Hope"), "Rename topic…"), "Joy"),
+    "made a folder": choose(topic("Joy"), "New subfolder"),
+    "made no topic": leave(press("New topic")),
+    "made a topic": fill(press("New topic"), "Peace"),
+    "closed a toast": () => button("Dismiss notification").click(),
+    "closed all topics": press("Collapse all"),
+    "opened them": press("Expand all"),
+    "folded the properties": press(/^Properties/),
+    "unfolded them": press(/^Properties/),
+    "folded the outline": press(/^Outline/),
+    "folded the backlinks": press(/^Backlinks/),
+    "had help": leave(press("Help & Guide")),
+    "closed the help": async () => {
+      await button("Help & Guide").click();
+      await button("Close help").click();
+    },
+    "looked at the settings": leave(press("Settings")),
+    "chose no command": leave(() => keyboard.press("Control+p")),
+    "found no note": leave(() => keyboard.press("Control+o")),
+    "changed the theme": press("Toggle theme"),
+    "changed it back": press("Toggle theme"),
+    "pressed a label": () => page.getByText("Topics", { exact: true }).first().click(),
+    "pressed the left column": () => page.mouse.click(150, 760),
+    "pressed the header": () => page.mouse.click(900, 6),
+    "could not go back": () => button("Navigate back").click({ force: true }),
+    "pressed the right column": () => page.mouse.click(1500, 850),
+    "closed the right column": press("Hide right sidebar"),
+    "opened it": press("Show right sidebar"),
+    "split the pane and thought better": async () => {
+      await button("Split pane").click();
+      await page.getByRole("button", { name: "Close pane" }).last().click();
+    },
+    "closed the left column": press("Hide sidebar"),
+  };
+  await editor.click();
+  await keyboard.press("Control+End");
+  for (const [name, step] of Object.entries(steps)) {
+    await step();
+    await keyboard.type(` ${name}.`);
+  }
+  const written = ["Start", ...Object.keys(steps)].join(". ");
+  const read = async () => (await readFile(join(study, "Ruth.md"), "utf8")).split("\n").at(-1);
+  await expect.poll(read, PATIENTLY).toBe(`${written}.`);
+});
+
+test("a new note takes what is typed while it is made, and the one beside it what it is opened for", async () => {
+  const { page, study, hold } = await openStudy({
+    notes: { "Ruth.md": "Start.", "Naomi.md": "" },
+    panes: [["Ruth.md"]],
+  });
+  const { keyboard } = page;
+  const expectFile = (name: string, text: string) =>
+    expect.poll(() => readFile(join(study, name), "utf8").catch(String), PATIENTLY).toBe(text);
+  await page.locator(".cm-focused").waitFor();
+  const goOn = hold();
+  await keyboard.press("Control+n");
+  await keyboard.type("Thoughts\nOf barley.\nOf wheat.");
+  goOn();
+  await expectFile("Thoughts.md", "Of barley.\nOf wheat.");
+  await expectFile("Ruth.md", "Start.");
+
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  const row = page.getByRole("list", { name: "Notes" }).getByText("Naomi", { exact: true });
+  await row.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Open to the right" }).click();
+  await keyboard.type("Call me Mara.");
+  await expectFile("Naomi.md", "Call me Mara.");
+});
+
+test("a tab that is dragged to another pane keeps its caret, and what can be undone", async () => {
+  const { page, study } = await openStudy({
+    notes: { "Ruth.md": "One. Two.", "Naomi.md": "", "Boaz.md": "" },
+    panes: [["Ruth.md", "Boaz.md"], ["Naomi.md"]],
+  });
+  const { keyboard } = page;
+  const expectFile = (text: string) =>
+    expect.poll(() => readFile(join(study, "Ruth.md"), "utf8"), PATIENTLY).toBe(text);
+  await page.locator(".cm-content", { hasText: "One." }).click();
+  await keyboard.press("Control+Home");
+  for (let i = 0; i < 4; i++) await keyboard.press("ArrowRight");
+  await keyboard.type(" More.");
+
+  const dragRuth = async (neighbor: string) => {
+    const place = await page.getByRole("tab", { name: neighbor }).boundingBox();
+    await page.getByRole("tab", { name: "Ruth" }).hover();
+    await page.mouse.down();
+    const { x, y, width, height } = place ?? { x: 0, y: 0, width: 0, height: 0 };
+    await page.mouse.move(x + width / 2, y + height / 2, { steps: 8 });
+    await page.mouse.up();
+    await page.locator(".cm-focused", { hasText: "One." }).waitFor();
+  };
+  await dragRuth("Naomi");
+  await keyboard.type(" Still more.");
+  await expectFile("One. More. Still more. Two.");
+  await dragRuth("Boaz");
+  await keyboard.press("Control+z");
+  await keyboard.press("Control+z");
+  await expectFile("One. Two.");
+});
