@@ -33,7 +33,12 @@ export function useTopLayer(layer: Layer): void {
 
 /** Whether a dialog or menu is open, to which all keys belong. */
 export function hasTopLayer(): boolean {
-  return layers.some(({ isBeside }) => !isBeside);
+  return findTopLayer() !== null;
+}
+
+/** Names the one on top, as long as it is open. */
+export function findTopLayer(): object | null {
+  return layers.findLast(({ isBeside }) => !isBeside) ?? null;
 }
 
 /** What has the focus in the page, or gets it back from the dialogs above; `null` when nothing does. */
@@ -63,6 +68,13 @@ export function whenUncovered(act: () => void): () => void {
 
 export function isLayerOpen(): boolean {
   return hasTopLayer();
+}
+
+/** Lets a listener hear the keys before the open dialogs and menus do, until the signal ends it. */
+export function hearKeysFirst(listener: (event: KeyboardEvent) => void, signal: AbortSignal): void {
+  window.removeEventListener("keydown", passKeyOn, { capture: true });
+  window.addEventListener("keydown", listener, { capture: true, signal });
+  if (layers.length > 0) window.addEventListener("keydown", passKeyOn, { capture: true });
 }
 
 function openLayer(layer: Layer): () => void {

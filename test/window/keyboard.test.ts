@@ -133,7 +133,7 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   const expectFile = (name: string, text: string) =>
     expect.poll(() => readFile(join(study, name), "utf8").catch(String), PATIENTLY).toBe(text);
   await page.locator(".cm-focused").waitFor();
-  const goOn = hold();
+  let goOn = hold();
   await keyboard.press("Control+n");
   await keyboard.type("Thoughts\nOf barley.\nOf wheat.");
   goOn();
@@ -146,6 +146,15 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   await page.getByRole("menuitem", { name: "Open to the right" }).click();
   await keyboard.type("Call me Mara.");
   await expectFile("Naomi.md", "Call me Mara.");
+
+  await keyboard.press("Control+Shift+N"); // its dialog stays until the note is there
+  await page.getByRole("dialog").getByRole("button", { name: "Blank note" }).click();
+  goOn = hold();
+  await keyboard.press("Enter");
+  await keyboard.type("Of Boaz.\nOf Obed.");
+  goOn();
+  const readNew = () => readFile(join(study, "Untitled.md"), "utf8").catch(String);
+  await expect.poll(readNew, PATIENTLY).toMatch(/# Untitled\nOf Boaz\.\nOf Obed\.$/);
 });
 
 test("a tab that is dragged to another pane keeps its caret, and what can be undone", async () => {

@@ -33,6 +33,7 @@ function openStudy({ isFull = false } = {}) {
     scripture,
     storage: { getItem: () => null, setItem: () => {} },
     copyToClipboard: async () => true,
+    typeAhead: (open) => open(),
   });
   actions.handleCaptureVerse(john, verses);
   const captured = actions.capture.getState();

@@ -7,6 +7,7 @@ import type { ScriptureInputs } from "../../scripture/scripture-inputs";
 import { BibleSearch } from "../../scripture/search/bible-search";
 import type { Store } from "../../stores/store";
 import { copyToClipboard } from "../../ui/clipboard";
+import { typeAhead } from "../../ui/held-letters";
 import type { Workspace } from "../../workspace/workspace";
 import type { createChapters } from "../actions/chapters";
 import type { Opening } from "../actions/opening";
@@ -49,6 +50,7 @@ export function createScripture(deps: ScriptureDeps) {
     scripture,
     lastEditorGroup,
     copyToClipboard,
+    typeAhead,
   });
 
   const inputs: ScriptureInputs = {
