@@ -55,7 +55,6 @@ export function Composer({ chat, problem, inGraphView, inputRef, wantsFocus }: C
           ref={inputRef}
           className="ai-input"
           aria-label="Message to the assistant"
-          dir="auto"
           rows={2}
           spellCheck={false}
           placeholder={placeholder}
