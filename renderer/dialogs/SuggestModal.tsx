@@ -106,7 +106,9 @@ interface SuggestTextProps {
 export function SuggestText({ label, description }: SuggestTextProps) {
   return (
     <span className={styles.text}>
-      <span className={styles.label}>{label}</span>
+      <span className={styles.label}>
+        <bdi>{label}</bdi>
+      </span>
       {description && <span className={styles.description}>{description}</span>}
     </span>
   );

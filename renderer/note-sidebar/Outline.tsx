@@ -41,7 +41,9 @@ const OutlineRow = memo(function OutlineRow({ level, text, line, onJumpToLine }:
       onClick={() => onJumpToLine(line)}
     >
       <span className={styles.level}>H{level}</span>
-      <span className={styles.name}>{cleanHeadingText(text)}</span>
+      <span className={styles.name}>
+        <bdi>{cleanHeadingText(text)}</bdi>
+      </span>
     </button>
   );
 });

@@ -120,7 +120,7 @@ function NoteHeader({ title, propertyCount, headingCount, backlinkCount }: NoteH
     <header className={styles.header}>
       <p className="qm-label">Active Note</p>
       <h2 className={styles.title} title={title}>
-        {title}
+        <bdi>{title}</bdi>
       </h2>
       <p className={styles.counts}>{counts.join(" · ")}</p>
     </header>

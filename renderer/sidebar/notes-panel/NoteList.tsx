@@ -175,7 +175,7 @@ const FileRow = memo(function FileRow({
           onClick={() => onOpen(path)}
           onContextMenu={(event) => onContext(event, { kind: "note", path })}
         >
-          {stripMarkdownExt(name)}
+          <bdi>{stripMarkdownExt(name)}</bdi>
           {namesakes && <span className={styles.folder}> {basename(dirname(path))}</span>}
         </button>
       ))}

@@ -80,7 +80,9 @@ export function SortableTab({
             <PinIcon size={11} />
           </span>
         )}
-        <span className={styles.text}>{label}</span>
+        <span className={styles.text}>
+          <bdi>{label}</bdi>
+        </span>
       </button>
       {!isPinned && (
         <SmallButton
