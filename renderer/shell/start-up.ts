@@ -98,7 +98,7 @@ export function startUp(): () => void {
   );
   endings.push(
     api.study.onApplySlashCommand((id) => applySlashCommand(slashCommands, id)),
-    assistant.follow(),
+    // Before the chats, as a note may close when its answer ends: what stays of it must be its text by then.
     followNoteTyping({
       ai: api.ai,
       study,
@@ -109,6 +109,7 @@ export function startUp(): () => void {
       // Behind the frame's picture, which a key of the person may be waiting for.
       scheduleFrame: (run) => requestAnimationFrame(() => setTimeout(run)),
     }),
+    assistant.follow(),
     onLastWords(study.sayLastWords),
     onLastWords(fileOrder.sayLastWords),
     followOutsideInputs(outsideInputs),

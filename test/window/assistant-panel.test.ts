@@ -125,7 +125,7 @@ test.runIf(hasKeyring)("a person talks with the assistant beside their note", as
 test.runIf(hasKeyring)(
   "a long sermon stands in its note once, however often it is cut",
   async () => {
-    const words = Array.from({ length: 6000 }, (_, i) => `w${i}`);
+    const words = Array.from({ length: 6001 }, (_, i) => `w${i}`);
     const write = (path: string, from: number, to: number) =>
       JSON.stringify({ path, body: words.slice(from, to).join(" ") });
     const cut = (args: string): Step[] => [
@@ -138,19 +138,29 @@ test.runIf(hasKeyring)(
       cut(write("Ruth.md", 2500, 5000)),
       [{ call: "append_to_note", args: write("Ruth.md", 5000, 6000) }],
       [{ say: "It is all there." }],
+      [{ call: "append_to_note", args: write("/Ruth.md", 6000, 6001) }],
+      [{ say: "Let me see" }, "fall silent"],
     ];
     const { page, folders } = await openChat(() => replies.shift() ?? []);
     const { readNote, left } = await openInTwoPanes(page, folders.documents, "Barley");
     await left.click();
     await page.getByRole("button", { name: "AI assistant" }).click();
     const panel = page.getByRole("region", { name: "AI assistant" });
-    const { ask } = findFields(panel);
+    const { ask, input } = findFields(panel);
     await ask("Write a sermon on Ruth into my note");
     await panel.getByText("The end is missing").waitFor();
     await ask("Go on");
     await panel.getByText("The end is missing").nth(1).waitFor();
     await ask("Go on");
     await panel.getByText("It is all there.").waitFor();
+
+    // The last word comes to no end, and its note has closed by then.
+    await ask("Go on");
+    await panel.getByText("Let me see").waitFor();
+    await left.click();
+    for (let i = 0; i < 2; i++) await page.keyboard.press("Control+w");
+    await left.waitFor({ state: "detached" });
+    await input.press("Escape");
     await expect.poll(async () => (await readNote())?.match(/\w+/g)).toEqual(["Barley", ...words]);
   },
 );
