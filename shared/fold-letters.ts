@@ -19,18 +19,48 @@ export interface FoldedText {
   placeOf(index: number): number;
 }
 
-/** Folds a text whose letters and marks are in one piece where they can be (NFC). */
+/**
+ * Folds a text whose letters and marks are in one piece where they can be (NFC). Only lines that are asked
+ * for are gone through letter by letter, as pointed Hebrew takes ten times as long that way.
+ */
 export function foldText(written: string): FoldedText {
-  if (!FOLDABLE_RE.test(written)) return { text: written.toLowerCase(), placeOf: (index) => index };
-  const places: number[] = [];
-  let text = "";
-  for (const { index, 0: piece } of written.matchAll(PIECE_RE)) {
-    const folded = foldLetters(piece);
-    const isAligned = folded.length === piece.length;
-    for (let i = 0; i < folded.length; i++) places.push(isAligned ? index + i : index);
-    text += folded;
+  const text = foldLetters(written);
+  if (!FOLDABLE_RE.test(written)) return { text, placeOf: (index) => index };
+  const lines = new Map<number, { start: number; places: number[] }>();
+  return {
+    text,
+    placeOf(index) {
+      const foldedStart = text.slice(0, index).lastIndexOf("\n") + 1;
+      let line = lines.get(foldedStart);
+      if (!line) {
+        const start = findSameLine(text.slice(0, foldedStart), written);
+        const [words = ""] = written.slice(start).split("\n", 1);
+        line = { start, places: listPlaces(words) };
+        lines.set(foldedStart, line);
+      }
+      return line.start + (line.places[index - foldedStart] ?? 0);
+    },
+  };
+}
+
+/** Where as many lines have passed as in the folded text before. */
+function findSameLine(before: string, written: string): number {
+  let start = 0;
+  for (let at = before.indexOf("\n"); at >= 0; at = before.indexOf("\n", at + 1)) {
+    start = written.indexOf("\n", start) + 1;
   }
-  return { text, placeOf: (index) => places[index] ?? written.length };
+  return start;
+}
+
+/** For each place in a folded line, its end included, where that is written. */
+function listPlaces(line: string): number[] {
+  const places: number[] = [];
+  for (const { index, 0: piece } of line.matchAll(PIECE_RE)) {
+    const { length } = foldLetters(piece);
+    const isAligned = length === piece.length;
+    for (let i = 0; i < length; i++) places.push(isAligned ? index + i : index);
+  }
+  return [...places, line.length];
 }
 
 /** Anything but punctuation beyond the first 128 characters. */
@@ -54,4 +84,4 @@ const LETTERS: Record<string, string> = {
 const LETTERS_RE = new RegExp(`[${Object.keys(LETTERS).join("")}]`, "g");
 
 // Letters that stay one each, or one that gets longer or shorter, with its marks.
-const PIECE_RE = /[^\p{M}\u0640ßẞæÆœŒİ]+(?!\p{M}|\u0640)|.[\p{M}\u0640]*/gsu;
+const PIECE_RE = /[^\p{M}\u0640ßẞæÆǽǼǣǢœŒİ]+(?!\p{M}|\u0640)|.[\p{M}\u0640]*/gsu;
