@@ -21,6 +21,8 @@ const BIBLE_REF_EXCLUDED_NODES: ReadonlySet<string> = new Set([
   "ProcessingInstruction",
 ]);
 
+const LINE_PART_RE = /\S(?:.*\S)?/g;
+
 /** Tells the marks that the parser is there now. */
 export const bibleRefsRecomputeEffect = StateEffect.define<null>();
 
@@ -29,8 +31,11 @@ export function bibleRefDecorationPlugin(parser: Holder<BibleRefParser | null>) 
   return decorateVisible(
     (view) =>
       Decoration.set(
-        listReferences(view, parser.current).map(({ from, to, ref }) =>
-          markRef(ref).range(from, to),
+        listReferences(view, parser.current).flatMap(({ from, to, ref }) =>
+          // In a new line what is set in before the number is none of it.
+          Array.from(view.state.sliceDoc(from, to).matchAll(LINE_PART_RE), ({ index, 0: part }) =>
+            markRef(ref).range(from + index, from + index + part.length),
+          ),
         ),
       ),
     ({ transactions }) =>

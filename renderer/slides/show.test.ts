@@ -59,6 +59,11 @@ test.each<[string, string, string[]]>([
     [`# A / b\nc / d ${"e ".repeat(30)}f`],
   ],
   [
+    "an outline without marks of Markdown line by line",
+    `# A\n1. b\n   a. ${"c ".repeat(30)}\n      d\n   b. e\n\nII. f\n   A. ${"g ".repeat(30)}\n   h`,
+    [`# A / - b\na. ${"c ".repeat(30)}d\nb. e / II. f\nA. ${"g ".repeat(30)}h`],
+  ],
+  [
     "an item in one piece, without its box, and none without words",
     "# A\n- [ ] b\n  c\n1.\n2) d\ne\n***\n[f]: https://g.h\n[Reader]: Amen.",
     ["# A / - b c / - d / e / [Reader]: Amen."],

@@ -21,6 +21,8 @@ const LONGEST_HYMN_LINE = 60;
 
 const HEADING_RE = /^\s*#{1,6}\s+/;
 const LIST_MARK_RE = /^\s*(?:[-*+]|\d+[.)])(?:\s+|$)/;
+/** "II. Enoch", "A. Three hundred years", "b) He was not" */
+const OUTLINE_MARK_RE = /^\s*(?:[IVX]+|[a-z])[.)]\s/i;
 const TASK_BOX_RE = /^\[[ x]\]\s+/i;
 const QUOTE_MARKS_RE = /^(?:\s*>)+ ?/;
 const CALLOUT_RE = /^\s*\[!([^[\]]*)\][+-]?\s*/;
@@ -45,7 +47,7 @@ export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
   }
   function add(kind: SlideText["kind"], source: string, line: number): void {
     const said = sayWords(source);
-    const words = kind === "text" ? said : said.replaceAll("\n", " ");
+    const words = kind === "text" || kind === "point" ? said : said.replaceAll("\n", " ");
     if (words) texts.push({ kind, words, line });
   }
 
@@ -87,8 +89,11 @@ export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
  */
 function joinLines(lines: readonly string[], mayBeHymn: boolean): string {
   const isHymn = mayBeHymn && lines.every((line) => line.length <= LONGEST_HYMN_LINE);
+  const isOutline = lines.filter((line) => OUTLINE_MARK_RE.test(line)).length > 1;
   const last = lines.length - 1;
-  const hasBreak = (line: string, i: number) => i < last && (isHymn || /(?: {2}|\\)$/.test(line));
+  const hasBreak = (line: string, i: number) =>
+    i < last &&
+    (isHymn || / {2}$|\\$/.test(line) || (isOutline && OUTLINE_MARK_RE.test(lines[i + 1] ?? "")));
   return lines
     .map((line, i) => (hasBreak(line, i) ? `${line.replace(/\\$/, "")}<br>` : line))
     .join(" ");
