@@ -66,6 +66,18 @@ test.each<[string, ShownSlide, unknown[][]]>([
   expect(listBoxes(parts.get("ppt/slides/slide1.xml"))).toEqual(boxes);
 });
 
+test("a text of several lines keeps to the rules of the format", async () => {
+  const texts = (["text", "point"] as const).map((kind) => ({ kind, words: "a\nb", line: 0 }));
+  const parts = await write([{ kind: "text", title: "", texts, line: 0 }]);
+  const paragraphs = parts.get("ppt/slides/slide1.xml")?.match(/<a:p>.*?<\/a:p>/gs) ?? [];
+  const children = paragraphs.map((paragraph) => paragraph.match(/<a:(?:pPr|r|br)\b/g)?.join(" "));
+  expect(children).toEqual(["<a:pPr", ...new Array(4).fill("<a:pPr <a:r")]);
+  expect(paragraphs.map((paragraph) => paragraph.match(/char="&#x(\w+);/)?.[1])).toEqual([
+    ...[undefined, undefined, undefined],
+    ...["25A0", "00A0"],
+  ]);
+});
+
 test("Hebrew runs from right to left", async () => {
   const texts = ["טוב.", "Grace"].map((words) => ({ kind: "point" as const, words, line: 1 }));
   const parts = await write([{ kind: "text", title: "שלום", texts, line: 0 }]);

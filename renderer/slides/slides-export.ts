@@ -14,6 +14,7 @@ const DISPLAY_FONT = "Georgia";
 const BODY_FONT = "Helvetica";
 const CODE_FONT = "Courier New";
 const BULLET_CODE = "25A0"; // a square
+const BLANK_BULLET_CODE = "00A0"; // sets a point's later lines in like the first
 
 const POINTS_IN_INCH = 72;
 /** Of the size of the type: what a character of both typefaces takes on the average, and a line. */
@@ -47,7 +48,7 @@ export async function slidesToPptxBytes(
       const scale = findScale(lines, w, h);
       page.addText(
         lines.flatMap((line, i) =>
-          listRuns({ align: options.align, ...line }, scale, i === lines.length - 1),
+          listParagraphs({ align: options.align, ...line }, scale, i === lines.length - 1),
         ),
         { x, y, w, h, margin: BOX_MARGIN * POINTS_IN_INCH, fit: "shrink", ...options },
       );
@@ -56,20 +57,31 @@ export async function slidesToPptxBytes(
   return (await presentation.write({ outputType: "uint8array" })) as Uint8Array;
 }
 
-/** A paragraph in its lines. */
-function listRuns({ text, size, align, ...look }: TextLine, scale: number, isLast: boolean) {
+/**
+ * Each line of a text as a paragraph. The writing library could break one into lines, but repeats its
+ * look behind each break, where the format allows none.
+ */
+function listParagraphs(
+  { text, size, align, bullet, paraSpaceAfter, ...look }: TextLine,
+  scale: number,
+  isLastText: boolean,
+) {
   const lines = toXmlText(text).split("\n");
   const direction = findDirectionOptions(text, align);
-  return lines.map((text, i) => ({
-    text,
-    options: {
-      fontSize: Math.floor(size * scale),
-      softBreakBefore: i > 0,
-      breakLine: i === lines.length - 1 && !isLast,
-      ...direction,
-      ...look,
-    },
-  }));
+  return lines.map((text, i) => {
+    const isLast = i === lines.length - 1;
+    return {
+      text,
+      options: {
+        fontSize: Math.floor(size * scale),
+        breakLine: !(isLast && isLastText),
+        ...(bullet && { bullet: i === 0 ? bullet : { characterCode: BLANK_BULLET_CODE } }),
+        ...(isLast && { paraSpaceAfter }),
+        ...direction,
+        ...look,
+      },
+    };
+  });
 }
 
 /** A box of text, in inches from the slide's upper left corner. */
@@ -81,7 +93,7 @@ interface TextBox extends PptxGenJS.TextPropsOptions {
   lines: TextLine[];
 }
 
-/** A paragraph. Its size, in points, is the largest that it gets. */
+/** A text in one or more lines. Its size, in points, is the largest that it gets. */
 interface TextLine extends PptxGenJS.TextPropsOptions {
   text: string;
   size: number;
