@@ -145,10 +145,15 @@ function Board({ canvas, groupId, inputs }: WhiteboardProps) {
   function takePress(): void {
     touch();
     // A text that was being written on another board takes the keys back there as it ends.
-    const takeKeys = () => {
-      if (!paneRef.current?.contains(document.activeElement)) focusBoard(paneRef.current);
+    const end = ({ type }: PointerEvent) => {
+      window.removeEventListener("pointerup", end);
+      window.removeEventListener("pointercancel", end);
+      const isPress = type === "pointerup"; // else words are dragged, and the next press may be elsewhere
+      if (isPress && !paneRef.current?.contains(document.activeElement))
+        focusBoard(paneRef.current);
     };
-    window.addEventListener("pointerup", takeKeys, { once: true });
+    window.addEventListener("pointerup", end);
+    window.addEventListener("pointercancel", end);
   }
 
   function hearKeyFirst(event: KeyboardEvent): void {

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { copyFixtureStudy } from "../harness/fixture-study";
 import { shareProgram } from "../harness/program";
-import { pickStudy } from "../harness/study";
+import { openStudy, pickStudy } from "../harness/study";
 
 const CANVAS = "Studies/Ruth/Family of David.excalidraw";
 
@@ -143,6 +143,23 @@ test("two panes and another program draw on one canvas, and a closing window in 
   await page.mouse.move(x + 150, y + 20, { steps: 5 });
   await closeWindow();
   expect(await count("freedraw")()).toBe(1);
+});
+
+test("a press in a note takes the keys there, also after words were dragged on a canvas", async () => {
+  const { page } = await openStudy({
+    notes: { "Map.excalidraw": '{"type":"excalidraw","elements":[]}', "Ruth.md": "Kin" },
+    panes: [["Map.excalidraw"], ["Ruth.md"]],
+  });
+  await expect.poll(() => hasFocus(page)).toBe(true);
+  await page.keyboard.press("t");
+  await page.mouse.click(200, 400);
+  await page.keyboard.type("Obed, the father of Jesse");
+  await page.keyboard.press("Control+a");
+  await drag(page, [230, 410], [260, 480]);
+  const text = page.getByRole("textbox", { name: "Note text" });
+  await text.click();
+  await page.keyboard.type("s");
+  await expect.poll(() => text.innerText()).toMatch(/^(Kins|sKin)$/);
 });
 
 test("a pasted photo is kept as large as it is shown, and can be undone", async () => {
