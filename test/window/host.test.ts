@@ -1,11 +1,12 @@
 import { execFileSync } from "node:child_process";
 import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
-import { join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { findBrowser } from "../../main/host/chromium/browser.mjs";
 import { runProgram, startProgram } from "../harness/program";
 import { makeTemporaryFolder } from "../harness/temporary-folder";
 
@@ -107,6 +108,35 @@ async function preload(code: string) {
   await writeFile(file, code);
   return { env: { NODE_OPTIONS: `--import=${pathToFileURL(file)}` } };
 }
+
+test.runIf(process.platform === "linux")(
+  "what macOS hands to the window's browser opens once, in the person's own",
+  async () => {
+    const folder = await makeTemporaryFolder();
+    const app = join(folder, "Google Chrome.app");
+    const browser = join(app, "Contents/MacOS/Google Chrome");
+    await mkdir(dirname(browser), { recursive: true });
+    await writeFile(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@"\n`, { mode: 0o755 });
+    const calls = join(folder, "calls");
+    await writeFile(join(folder, "open"), `#!/bin/sh\necho "open $*" >> "${calls}"\n`, { mode: 0o755 });
+    const { env } = await preload(
+      `Object.defineProperty(process, "platform", { value: "darwin" });`,
+    );
+    const PATH = [folder, process.env.PATH].join(delimiter);
+    const { page } = await startProgram({ env: { ...env, PATH, QUILLMARSH_BROWSER: browser } });
+
+    const devTools = await page.context().browser()?.newBrowserCDPSession();
+    await devTools?.send("Target.createTarget", { url: "https://example.org/elsewhere" });
+    await page.evaluate(() => void window.open("https://example.org/link"));
+    await expect
+      .poll(async () => (await readFile(calls, "utf8").catch(() => "")).split("\n").sort())
+      .toEqual([
+        "",
+        `open -n -a ${app} --args https://example.org/elsewhere`,
+        "open https://example.org/link",
+      ]);
+  },
+);
 
 test("a failure that nobody caught is logged, and the program goes on", async () => {
   const program = await startProgram(

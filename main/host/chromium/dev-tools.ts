@@ -23,6 +23,8 @@ interface TargetInfo {
   targetId: string;
   type: string;
   url: string;
+  /** The page that has opened it, if one did. */
+  openerId?: string;
 }
 
 export interface PausedRequest {

@@ -1,4 +1,6 @@
+import { execFile } from "node:child_process";
 import type { WindowOptions } from "../types";
+import { findBrowser } from "./browser.mjs";
 import { type DevTools, isPage, type PausedRequest } from "./dev-tools";
 
 /** A page of the browser: its own id, and the session in which it is spoken to. */
@@ -17,18 +19,18 @@ const LEAVE = "leave";
 export function guardPage(devTools: DevTools, page: Page, options: WindowOptions): void {
   const { sessionId } = page;
   const tell = (method: string, params?: object) => devTools.tell(method, params, sessionId);
-  const leave = (url: string) => {
+  const leave = (url: string, open = options.onLeave) => {
     // What this program serves is of no use outside of its window.
-    if (!URL.canParse(url) || new URL(url).origin !== new URL(options.address).origin) {
-      options.onLeave(url);
-    }
+    if (!URL.canParse(url) || new URL(url).origin !== new URL(options.address).origin) open(url);
   };
 
   devTools.listen((event) => {
     if (event.method === "Target.attachedToTarget" && isPage(event.params.targetInfo)) {
-      const { targetId, url } = event.params.targetInfo;
+      const { targetId, url, openerId } = event.params.targetInfo;
       refuseWindow(devTools, event.params.sessionId, targetId);
-      leave(url); // what the person has chosen in the browser's own menu; what a page opens has none yet
+      const isForPerson = process.platform === "darwin" && openerId === undefined;
+      // What the person has chosen in the browser's own menu; what a page opens has no address yet.
+      leave(url, isForPerson ? openInPersonsBrowser : options.onLeave);
     }
     if (event.sessionId !== sessionId) return;
     if (event.method === "Page.windowOpen") leave(event.params.url);
@@ -52,6 +54,18 @@ export function guardPage(devTools: DevTools, page: Page, options: WindowOptions
     source: guardScript(options),
     worldName: LEAVE,
     runImmediately: true,
+  });
+}
+
+/**
+ * To macOS this window and the person's own browser are one program: it hands an address that was opened
+ * elsewhere to either, and would hand it back here. So the browser is started once more, which brings it to
+ * the person's own windows.
+ */
+function openInPersonsBrowser(url: string): void {
+  const app = findBrowser()?.replace(/(\.app)\/.*/, "$1") ?? "";
+  execFile("open", ["-n", "-a", app, "--args", url], (error) => {
+    if (error) console.error(`[window] ${app} could not open ${url}`, error);
   });
 }
 
