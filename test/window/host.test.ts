@@ -118,7 +118,9 @@ test.runIf(process.platform === "linux")(
     await mkdir(dirname(browser), { recursive: true });
     await writeFile(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@"\n`, { mode: 0o755 });
     const calls = join(folder, "calls");
-    await writeFile(join(folder, "open"), `#!/bin/sh\necho "open $*" >> "${calls}"\n`, { mode: 0o755 });
+    await writeFile(join(folder, "open"), `#!/bin/sh\necho "open $*" >> "${calls}"\n`, {
+      mode: 0o755,
+    });
     const { env } = await preload(
       `Object.defineProperty(process, "platform", { value: "darwin" });`,
     );
