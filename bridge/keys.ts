@@ -7,7 +7,7 @@ const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform);
 
 /**
  * Ends the browser's commands in the program's own window, when nobody in the page has taken their
- * keys. `onAlt` is called when Alt was pressed and released alone.
+ * keys. `onAlt` is called when Alt was pressed and released alone, but on macOS: there it types.
  */
 export function hearUntakenKeys(onAlt: () => void): void {
   const hear = (event: KeyboardEvent) => {
@@ -18,7 +18,7 @@ export function hearUntakenKeys(onAlt: () => void): void {
     afterAllOthers(event, () => event.preventDefault());
   };
   addEventListener("keydown", hear, true);
-  hearAlt(onAlt);
+  if (!IS_MAC) hearAlt(onAlt);
 }
 
 /**

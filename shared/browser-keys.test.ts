@@ -29,6 +29,9 @@ test("leaves developers what they need, and any other browser all", () => {
 });
 
 test("on macOS Option types, and the system has keys of its own", () => {
-  const keys = ["Cmd+n", "Cmd+q", "Cmd+h", "Alt+f", "Alt+ArrowLeft", "Ctrl+n"];
+  const keys = [
+    ...["Cmd+n", "Cmd+q", "Cmd+h", "Alt+f", "Alt+ArrowLeft", "Ctrl+n"],
+    ...["Ctrl+Cmd+f", "Ctrl+Cmd+d", "Alt+Cmd+m", "Shift+Cmd+?"],
+  ];
   expect(stopped(keys, true, "yes")).toEqual(["Cmd+n"]);
 });

@@ -19,7 +19,9 @@ const LEFT_TO_BROWSER = new Set([
   ...["Mod+0", "Mod++", "Mod+=", "Mod+-", "Mod+Shift++", "Mod+Shift+=", "Mod+Shift+_"],
   ...["Mod+F", "Mod+G", "F3", "Shift+F3", "F11", "Alt+F4", "Shift+F10"],
 ]);
-const LEFT_TO_MACOS = new Set(["Mod+H", "Mod+M", "Mod+Q", "Mod+`", "Mod+Alt+H"]);
+const LEFT_TO_MACOS = new Set([
+  ...["Mod+H", "Mod+M", "Mod+Q", "Mod+`", "Mod+Alt+H", "Mod+Alt+M", "Mod+Shift+?"],
+]);
 const LEFT_IN_DEVELOPMENT = new Set([
   ...["Mod+R", "Mod+Shift+R", "F5", "Mod+Shift+I", "Mod+Alt+I", "F12"],
 ]);

@@ -42,6 +42,7 @@ test("macOS has the Command key, also with Option", () => {
   expect(findByPress(press("Cmd+p"), true, canRunAll)).toBe("palette:open");
   expect(findByPress(press("Cmd+Alt+π", "KeyP"), true, canRunAll)).toBe("palette:open");
   expect(findByPress(press("Ctrl+p"), true, canRunAll)).toBeNull();
+  expect(findByPress(press("Ctrl+Cmd+f"), true, canRunAll)).toBeNull(); // the full screen
 });
 
 test("commands with the same key take turns, the upper one first", () => {

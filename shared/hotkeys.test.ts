@@ -39,3 +39,8 @@ test.each([
 ])("the press %s chooses %s", (keys, combo) => {
   expect(eventToCombo(press(keys))).toBe(combo);
 });
+
+test("a letter that Option has made another sign of chooses the letter", () => {
+  expect(eventToCombo(press("Alt+Dead", "KeyN"))).toBe("Alt+N");
+  expect(eventToCombo(press("Cmd+Alt+ƒ", "KeyF"))).toBe("Mod+Alt+F");
+});

@@ -1,4 +1,4 @@
-import { type KeyPress, readShortcutKey, typesWithAltGr } from "./key-press";
+import { type KeyPress, readKey, readShortcutKey, typesWithAltGr } from "./key-press";
 
 /*
  * A hotkey is written "Mod+Alt+Shift+G": what is held, in this order, and one key. "Mod" is Command
@@ -33,10 +33,14 @@ const KEY_SIGNS: Record<string, string> = {
 const MAC_SIGNS: Record<string, string> = { ...KEY_SIGNS, Mod: "⌘", Alt: "⌥", Shift: "⇧" };
 const OTHER_SIGNS: Record<string, string> = { ...KEY_SIGNS, Mod: "Ctrl" };
 
-/** A press as a hotkey. Without the system's modifier the key alone counts. */
+/**
+ * A press as a hotkey. Without the system's modifier the key alone counts. Control, which macOS has beside
+ * it for keys of its own, makes it none.
+ */
 export function readHotkey(press: KeyPress, isMac: boolean): string {
   const key = readShortcutKey(press, isMac);
   return [
+    ...(isMac && press.ctrlKey ? ["Ctrl"] : []),
     ...(key === null ? [] : ["Mod"]),
     ...(press.altKey && !typesWithAltGr(press, isMac) ? ["Alt"] : []),
     ...(press.shiftKey && key !== "," ? ["Shift"] : []), // some keyboards need it for a comma
@@ -59,8 +63,9 @@ export function eventToCombo(press: KeyPress): string | null {
     ...(hasMod ? ["Mod"] : []),
     ...(press.altKey ? ["Alt"] : []),
     ...(shiftKey ? ["Shift"] : []),
-    // The usual hotkeys name the key itself where Shift makes another sign of the backslash.
-    hasMod && shiftKey && key === "|" ? "\\" : nameKey(key),
+    // The usual hotkeys name the key itself where Shift makes another sign of the backslash. With Option
+    // a Mac makes one of every letter, or an accent that waits for the next.
+    hasMod && shiftKey && key === "|" ? "\\" : nameKey(press.altKey ? readKey(press) : key),
   ].join("+");
 }
 

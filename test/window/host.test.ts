@@ -110,7 +110,7 @@ async function preload(code: string) {
 }
 
 test.runIf(process.platform === "linux")(
-  "what macOS hands to the window's browser opens once, in the person's own",
+  "on macOS what the system hands to the window opens in the person's browser, and Option types",
   async () => {
     const folder = await makeTemporaryFolder();
     const app = join(folder, "Google Chrome.app");
@@ -137,6 +137,15 @@ test.runIf(process.platform === "linux")(
         `open -n -a ${app} --args https://example.org/elsewhere`,
         "open https://example.org/link",
       ]);
+
+    await page.addInitScript(() => {
+      Object.defineProperty(navigator, "platform", { value: "MacIntel" });
+    });
+    await page.reload();
+    await page.evaluate(() => document.body.appendChild(document.createElement("input")).focus());
+    await page.keyboard.press("Alt");
+    await page.keyboard.type("é"); // a menu bar would take it
+    expect(await page.locator("body > input").inputValue()).toBe("é");
   },
 );
 

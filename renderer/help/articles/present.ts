@@ -11,7 +11,7 @@ export const present: readonly CategoryArticle[] = [
 2. One or more notes of your choice, as one deck.
 3. A topic with all its notes.
 
-Arrow keys and the space bar lead through the slides, and so do the buttons below them. For the whole screen hide both sidebars with ⌘\\ and ⌘⇧\\, then choose View → Toggle Full Screen in the menu bar.`,
+Arrow keys and the space bar lead through the slides, and so do the buttons below them. For the whole screen hide both sidebars with ⌘\\ and ⌘⇧\\, then choose the full screen in the View menu of the menu bar.`,
   },
   {
     id: "note-to-slides",
