@@ -185,25 +185,6 @@ test("live preview shows a page, source mode the Markdown", async () => {
   expect(await readText(page)).toBe(`${text}x`);
 });
 
-const KEYS_AT_HIDDEN_MARKS: [text: string, keys: string[], after: string][] = [
-  ["", ["[", "[", "R", "u", "t", "h", "]", "]", "!"], "[[Ruth]]!"],
-  ["a [[Ruth]]", ["End", "!"], "a [[Ruth]]!"],
-  ["a [[Ruth]]", ["End", "Backspace", "!"], "a [[Rut!]]"],
-  ["a [[Ruth]]", ["End", "ArrowLeft", "!"], "a [[Ruth!]]"],
-  ["# Ruth", ["x"], "# xRuth"],
-  ["# Ruth", ["End", "Home", "x"], "# xRuth"],
-  ["a **b**", ["End", "c"], "a **bc**"],
-];
-
-test("one writes beside hidden marks, and never among them", async () => {
-  const mounted = await openEditor({ text: "" });
-  for (const [text, keys, after] of KEYS_AT_HIDDEN_MARKS) {
-    await showAnew(mounted, text);
-    await press(mounted.page, ...keys);
-    expect(await readText(mounted.page), `${text}, ${keys.join(", ")}`).toBe(after);
-  }
-});
-
 test("what comes to a note that was only opened leaves its title whole", async () => {
   const mounted = await openEditor({ text: "" });
   const { page } = mounted;

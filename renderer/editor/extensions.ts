@@ -7,7 +7,7 @@ import type { ReferenceCard } from "./bible-card/reference-card";
 import { bibleRefDecorationPlugin, makeBibleHoverHandler } from "./bible-refs";
 import { calloutDecorationPlugin } from "./callouts";
 import { carets } from "./carets";
-import { closingFence } from "./closing-fence";
+import { codeFences } from "./code-fences";
 import { copiedDrawings } from "./copied-drawing";
 import { dividerDecorationPlugin } from "./dividers";
 import { droppedVerses } from "./dropped-verses";
@@ -66,7 +66,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
     findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
-    sourceMode ? [] : [hiddenEdges, closingFence, partedWords],
+    sourceMode ? [] : [hiddenEdges, codeFences, partedWords],
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     wikilinkDecorationPlugin(!sourceMode),

@@ -74,6 +74,15 @@ const HABITS: Record<string, Habit[]> = {
     ["code", "```\n- one\n```", ["tripleClick one", "type new"], "```\nnew\n```"],
     ["two lines", "- one\n- two\n- three", ["tripleClick one > two", "type new"], "new\n- three"],
   ],
+  "writes beside what is hidden": [
+    ["a link just typed", "", ["type [[Ruth]]!"], "[[Ruth]]!"],
+    ["behind a link", "a [[Ruth]]", ["End", "type !"], "a [[Ruth]]!"],
+    ["on a link's last letter", "a [[Ruth]]", ["End", "Backspace", "type !"], "a [[Rut!]]"],
+    ["within a link", "a [[Ruth]]", ["End", "ArrowLeft", "type !"], "a [[Ruth!]]"],
+    ["in a title that was only opened", "# Ruth", ["type x"], "# xRuth"],
+    ["at the beginning of a title", "# Ruth", ["End", "Home", "type x"], "# xRuth"],
+    ["behind bold words", "a **b**", ["End", "type c"], "a **bc**"],
+  ],
   "goes on": [
     [
       "with Tab behind Escape",

@@ -21,7 +21,7 @@ import {
 import { findByHotkey } from "../../shared/commands";
 import { normalizeCombo } from "../../shared/hotkeys";
 import { undoKeymap } from "../notes/undo-history";
-import { stepUpOverFence, stopAtFence } from "./closing-fence";
+import { stepUpOverFence, stopAtFence } from "./code-fences";
 import { makeFormattingKeymap } from "./formatting-keys";
 import {
   removeEmptyMarks,
