@@ -167,7 +167,10 @@ function writeAtCaret(state: EditorState, text: string) {
   return state.update(state.replaceSelection(text), { scrollIntoView: true, userEvent: "input" });
 }
 
-/** Backspace on an empty line of a list or quote takes its mark away. Once more, and one is back at the words above. */
+/**
+ * Backspace on an empty line of a list or quote takes its mark away. Once more, and one is back at the words
+ * above.
+ */
 export function leaveEmptyLine(target: Target): boolean {
   const { doc, selection } = target.state;
   const line = findCaretLine(target.state);
