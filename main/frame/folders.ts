@@ -64,6 +64,14 @@ export function personalFolder(
   }
 }
 
+/** What people call it: on the disk it has another name. */
+export const ICLOUD_NAME = "iCloud Drive";
+
+/** Where macOS keeps what a person has in iCloud Drive. */
+export function iCloudFolder(): string {
+  return join(homedir(), "Library", "Mobile Documents", "com~apple~CloudDocs");
+}
+
 function thisSystem(): System {
   return { platform: process.platform, env: process.env, home: homedir() };
 }

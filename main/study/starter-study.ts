@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { StarterStudyResult } from "../../shared/study";
 import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
+import { explainRefusal } from "../frame/refused-folders";
 import { createUnderFreeName, numberedNames } from "./names";
 
 const STARTER_STUDY_DIR_NAME = "Quillmarsh Starter Study";
@@ -16,7 +17,9 @@ export async function createStarterStudy(): Promise<StarterStudyResult> {
   if (!stats?.isDirectory()) {
     throw new Error("Starter study files were not found in the app resources.");
   }
-  return createStarterStudyFromSource(source, documents);
+  return createStarterStudyFromSource(source, documents).catch((error) => {
+    throw explainRefusal(error, documents);
+  });
 }
 
 /** The whole copy, or after a failure nothing. */

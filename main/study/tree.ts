@@ -1,6 +1,7 @@
 import { basename, isCanvasName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
+import { explainRefusal } from "../frame/refused-folders";
 import { removeLinkedFolder } from "./hidden-folder";
 import { collectFiles, readCreatedAt, readDirTree } from "./walk";
 
@@ -9,7 +10,12 @@ const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
 /** The whole study as the window shows it: folders and notes. Each opening begins with this. */
 export async function listFiles(rootPath: string): Promise<StudyTreeNode> {
   await removeLinkedFolder(rootPath);
-  const [children, createdAt] = await Promise.all([readDirTree(rootPath), readCreatedAt(rootPath)]);
+  const [children, createdAt] = await Promise.all([
+    readDirTree(rootPath),
+    readCreatedAt(rootPath),
+  ]).catch((error) => {
+    throw explainRefusal(error, rootPath);
+  });
   return { kind: "dir", name: basename(rootPath), path: rootPath, createdAt, children };
 }
 

@@ -1,7 +1,7 @@
 import { mkdir, symlink, writeFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
 import { setAppFolders } from "../../frame/folders";
 import { follow, makeFolder, nearestFolder, readFolder } from "./folders";
@@ -59,3 +59,17 @@ test("begins nearby when the last folder has gone, and offers each place once", 
   const paths = (await listPlaces()).map(({ path }) => path);
   expect(paths.filter((path) => path === homedir())).toHaveLength(1);
 });
+
+test.skipIf(process.platform === "win32")(
+  "leads to iCloud Drive where a Mac keeps it",
+  async () => {
+    vi.stubEnv("HOME", folder);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const cloud = join(folder, "Library/Mobile Documents/com~apple~CloudDocs");
+    await mkdir(join(cloud, "Ruth"), { recursive: true });
+    setAppFolders({ userData: folder, documents: folder, resources: folder });
+    expect(await listPlaces()).toContainEqual({ kind: "cloud", name: "iCloud Drive", path: cloud });
+    const { way } = await readFolder(join(cloud, "Ruth"));
+    expect(way.map(({ name }) => name)).toEqual(["iCloud Drive", "Ruth"]);
+  },
+);

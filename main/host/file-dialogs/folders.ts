@@ -4,6 +4,8 @@ import { homedir } from "node:os";
 import { basename, dirname, join, parse, resolve } from "node:path";
 import { sanitizeFilename } from "../../../shared/paths";
 import { fanOut } from "../../frame/fan-out";
+import { ICLOUD_NAME, iCloudFolder } from "../../frame/folders";
+import { explainRefusal } from "../../frame/refused-folders";
 import type { Destination, Folder, FolderEntry, FolderLink } from "./records";
 
 /** What a folder shows in a dialog. One that can't be read is empty and says why. */
@@ -69,8 +71,9 @@ async function readEntry(parent: string, entry: Dirent): Promise<FolderEntry | n
   return { name, isFolder, size: stats?.size ?? 0, modifiedAt: stats?.mtimeMs ?? 0 };
 }
 
-/** A person's way begins at home, and elsewhere at the disk. */
+/** A person's way begins at home or in their cloud, and elsewhere at the disk. */
 function wayTo(path: string): FolderLink[] {
+  if (path === iCloudFolder()) return [{ name: ICLOUD_NAME, path }];
   if (path === homedir()) return [{ name: "Home", path }];
   const parent = dirname(path);
   if (parent === path) return [{ name: parse(path).root, path }];
@@ -88,7 +91,7 @@ async function statIfThere(path: string) {
 }
 
 function explain(error: unknown, path: string): string {
-  const { code, message } = error as NodeJS.ErrnoException;
+  const { code, message } = explainRefusal(error as NodeJS.ErrnoException, path);
   switch (code) {
     case "EACCES":
     case "EPERM":

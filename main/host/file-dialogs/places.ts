@@ -1,7 +1,7 @@
 import { readdir, stat } from "node:fs/promises";
 import { homedir, userInfo } from "node:os";
 import { basename, join } from "node:path";
-import { appFolders, personalFolder } from "../../frame/folders";
+import { appFolders, ICLOUD_NAME, iCloudFolder, personalFolder } from "../../frame/folders";
 import type { Place } from "./records";
 
 /** The folders that a person is likely to want, as far as they exist. */
@@ -11,6 +11,7 @@ export async function listPlaces(): Promise<Place[]> {
     folderPlace("documents", appFolders().documents),
     folderPlace("desktop", personalFolder("Desktop")),
     folderPlace("downloads", personalFolder("Downloads")),
+    { kind: "cloud", name: ICLOUD_NAME, path: iCloudFolder() },
   ];
   const places = [...personal, ...(await listDisks())];
   const exist = await Promise.all(places.map(({ path }) => isFolder(path)));

@@ -57,5 +57,5 @@ export interface FolderEntry {
 
 /** A folder that many people go to. */
 export interface Place extends FolderLink {
-  kind: "home" | "documents" | "desktop" | "downloads" | "disk";
+  kind: "home" | "documents" | "desktop" | "downloads" | "cloud" | "disk";
 }

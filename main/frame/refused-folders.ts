@@ -1,0 +1,34 @@
+import { isWithin } from "../../shared/paths";
+import { ICLOUD_NAME, iCloudFolder, personalFolder } from "./folders";
+
+/**
+ * Gives the error words for the person where macOS has refused a folder because they have once said "Don't
+ * Allow", and leaves any other as it is. To macOS the program belongs to the terminal that has started it.
+ */
+export function explainRefusal(
+  error: NodeJS.ErrnoException,
+  path: string,
+  platform = process.platform,
+): NodeJS.ErrnoException {
+  const name = platform === "darwin" && error.code === "EPERM" && findGuarded(path);
+  if (!name) return error;
+  return new Error(
+    `macOS doesn't let the terminal into “${name}”. Allow it in System Settings → ` +
+      "Privacy & Security → Files & Folders, and try again.",
+    { cause: error },
+  );
+}
+
+/** The name of the folder that the person decides about, if the path is in one. */
+function findGuarded(path: string): string | undefined {
+  const folders: [name: string, path: string][] = [
+    ["Documents", personalFolder("Documents")],
+    ["Desktop", personalFolder("Desktop")],
+    ["Downloads", personalFolder("Downloads")],
+    [ICLOUD_NAME, iCloudFolder()],
+  ];
+  return (
+    folders.find(([, folder]) => isWithin(folder, path))?.[0] ??
+    /^\/Volumes\/([^/]+)/.exec(path)?.[1]
+  );
+}
