@@ -16,7 +16,7 @@ beforeEach(async () => {
   folder = join(parent, "longer than the path of a socket may be ".repeat(5));
 });
 afterEach(async () => {
-  await rm(await lockPath(folder), { force: true });
+  if (process.platform !== "win32") await rm(await lockPath(folder), { force: true });
   await rm(parent, { recursive: true });
 });
 

@@ -70,15 +70,19 @@ export async function handOver(userDataFolder: string, launch: Launch): Promise<
 function ask(path: string, question: string, timeoutMs: number): Promise<string> {
   const socket = createConnection({ path });
   socket.setTimeout(timeoutMs, () => socket.destroy());
-  socket.end(question);
-  return readAll(socket);
+  socket.write(`${question}\n`);
+  // An earlier version that still runs waits for the end. On Windows that would end the answer, too.
+  if (process.platform !== "win32") socket.end();
+  return readLine(socket);
 }
 
-function readAll(socket: Socket): Promise<string> {
+/** Resolves with what comes up to the end of a line, or of the connection. */
+function readLine(socket: Socket): Promise<string> {
   return new Promise((resolve, reject) => {
     let text = "";
     socket.setEncoding("utf8").on("data", (part: string) => {
       text += part;
+      if (part.includes("\n")) resolve(text);
     });
     socket.on("end", () => resolve(text));
     socket.on("error", reject);
@@ -90,7 +94,7 @@ function readAll(socket: Socket): Promise<string> {
 function listen(path: string, onSecondLaunch: SecondLaunchHandler): Promise<boolean> {
   const server = createServer({ allowHalfOpen: true }, async (socket) => {
     try {
-      const message = await onSecondLaunch(JSON.parse(await readAll(socket)));
+      const message = await onSecondLaunch(JSON.parse(await readLine(socket)));
       socket.end(JSON.stringify(message));
     } catch {
       socket.end();
