@@ -2,7 +2,13 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
-import { asListed, assertNoCaseCollision, cleanNewName, numberedNames } from "./names";
+import {
+  asListed,
+  assertNoCaseCollision,
+  assertPossibleName,
+  cleanNewName,
+  numberedNames,
+} from "./names";
 
 test.each([
   [" Psalm 23: a song? ", "Psalm 23 a song"],
@@ -12,6 +18,13 @@ test.each([
   ["<>|", ""],
 ])("makes of the proposed name %j the name %j", (proposed, name) => {
   expect(cleanNewName(proposed)).toBe(name);
+});
+
+test("says what a name can't hold on Windows", () => {
+  const fails = expect(() => assertPossibleName('Grace: "why?" he asked: x.md', "win32"));
+  fails.toThrow('No name on Windows can hold “:” or “"” or “?”. Leave that out.');
+  assertPossibleName("Sermon: Grace.md", "linux");
+  assertPossibleName("Sermon — Grace.md", "win32");
 });
 
 test("numbers a name before its extension, up to 999", () => {

@@ -25,6 +25,17 @@ export function assertNotReserved(name: string): void {
 }
 
 /**
+ * Fails for the name of a file that Windows can't have. "Sermon: Grace.md" would even be made there, as a
+ * hidden part of an empty file "Sermon".
+ */
+export function assertPossibleName(name: string, platform = process.platform): void {
+  const signs = platform === "win32" ? new Set(name.match(/[<>:"|?*]/g)) : null;
+  if (!signs?.size) return;
+  const list = Array.from(signs, (sign) => `“${sign}”`).join(" or ");
+  throw new Error(`No name on Windows can hold ${list}. Leave that out.`);
+}
+
+/**
  * "Sermon.md", "Sermon 1.md", "Sermon 2.md" and so on, each cut to what a file system takes. A copy
  * begins with the number 1.
  */

@@ -8,6 +8,7 @@ import { atomicWriteFile } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
+import { assertPossibleName } from "./names";
 import { inTurn } from "./turns";
 import { forgetCut, isLongWrite, recordCut } from "./unfinished-cuts";
 
@@ -98,6 +99,7 @@ async function isReplaced(path: string, file: FileHandle, content: Buffer): Prom
 
 /** Makes a new note; fails with "EEXIST", and changes nothing, when something has this path. */
 export async function createText(path: string, text: string): Promise<void> {
+  assertPossibleName(basename(path));
   const file = await open(path, "wx");
   try {
     await file.writeFile(text);
