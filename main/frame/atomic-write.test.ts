@@ -54,7 +54,7 @@ test.each([
   let failuresLeft = failures;
   const outcome = retryWhileHeld(async () => {
     if (failuresLeft-- > 0) throw Object.assign(new Error(code), { code });
-  });
+  }, "win32");
   expect(
     await outcome.then(
       () => "done",

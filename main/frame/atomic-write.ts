@@ -21,11 +21,10 @@ export async function atomicWriteFile(
 ): Promise<void> {
   await makeFolder(dirname(target));
   const temporary = temporaryPath(target);
-  const replace = () => rename(temporary, target);
   try {
     // Else a power cut could leave the new name and none of the content.
     await writeFile(temporary, data, { ...options, flush: true });
-    await (process.platform === "win32" ? retryWhileHeld(replace) : replace());
+    await retryWhileHeld(() => rename(temporary, target));
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {}); // the first failure is the one to report
     throw error;
@@ -60,10 +59,14 @@ export function fitFileName(name: string, ending: string): string {
 }
 
 /**
- * Tries a step on a file again, for a second at the most. On Windows a virus scanner or a search
- * index may hold a file for a moment, and then nobody can replace it.
+ * On Windows a virus scanner, a search index or a cloud service may hold a file for a moment, and nobody
+ * else can open or replace it. There a step is tried again, for a second at the most.
  */
-export async function retryWhileHeld(step: () => Promise<void>): Promise<void> {
+export async function retryWhileHeld<Result>(
+  step: () => Promise<Result>,
+  platform = process.platform,
+): Promise<Result> {
+  if (platform !== "win32") return step();
   const giveUpAt = Date.now() + HELD_FILE_TIMEOUT_MS;
   for (;;) {
     try {

@@ -1,5 +1,6 @@
 import { rename } from "node:fs/promises";
 import { isWithin } from "../../shared/paths";
+import { retryWhileHeld } from "../frame/atomic-write";
 import { followMovedNotes } from "../recovery/snapshots";
 
 /** For how long a window may not have heard of a move. Later on another note may have the old path. */
@@ -13,7 +14,7 @@ const moves = new Set<{ from: string; to: string }>();
  * words of a window that hasn't heard of it yet.
  */
 export async function moveEntry(from: string, to: string): Promise<void> {
-  await rename(from, to);
+  await retryWhileHeld(() => rename(from, to));
   const move = { from, to };
   moves.add(move);
   setTimeout(() => moves.delete(move), LATEST_NEWS_MS).unref();

@@ -4,7 +4,7 @@ import { type FileHandle, open, rm, stat } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
-import { atomicWriteFile } from "../frame/atomic-write";
+import { atomicWriteFile, retryWhileHeld } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
@@ -43,7 +43,8 @@ export async function reviseText(
   revise: (before: string) => string | null,
   { isMadeAnew = false } = {},
 ): Promise<string> {
-  const file = await open(path, constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0));
+  const flags = constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0);
+  const file = await retryWhileHeld(() => open(path, flags));
   let oldText: string;
   let text: string | null;
   let isOutdated: boolean;

@@ -8,7 +8,7 @@ import {
   TOPICS_ROOT_NAME,
   topicKey,
 } from "../../shared/topic-names";
-import { atomicWriteJson } from "../frame/atomic-write";
+import { atomicWriteJson, retryWhileHeld } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
@@ -220,6 +220,6 @@ function sanitizeTopicName(rawName: string): string {
 
 /** The note's text with its topics mapped; `null` when that changes nothing, or it can't be read. */
 async function readMapped(path: string, mapping: TopicMapping): Promise<string | null> {
-  const text = await readText(path).catch(() => null);
+  const text = await retryWhileHeld(() => readText(path)).catch(() => null);
   return text === null ? null : mapTopicsFrontmatter(text, mapping);
 }
