@@ -1,3 +1,4 @@
+import { isWindowsPath, toSlashes } from "./paths";
 import { withSecret } from "./wire";
 
 /**
@@ -11,13 +12,10 @@ const ATTACHMENT_SCHEME = "qmasset";
 export const ATTACHMENT_PAGE_PREFIX = `/${ATTACHMENT_SCHEME}/`;
 
 const LOCAL_URL_RE = new RegExp(`^${ATTACHMENT_SCHEME}://local(/[^?#]*)`, "i");
-const WINDOWS_PATH_RE = /^([A-Za-z]:|\\\\)/;
 
 /** The address of a file, given its absolute path on any system. */
 export function attachmentUrl(absolutePath: string): string {
-  const path = WINDOWS_PATH_RE.test(absolutePath)
-    ? `/${absolutePath.replaceAll("\\", "/")}`
-    : absolutePath;
+  const path = isWindowsPath(absolutePath) ? `/${toSlashes(absolutePath)}` : absolutePath;
   // Half a surrogate pair can't be encoded, and no file has one in its name.
   const encoded = encodeURI(path.replace(/\p{Surrogate}/gu, "\uFFFD"));
   return `${ATTACHMENT_SCHEME}://local${encoded.replace(/[?#]/g, encodeURIComponent)}`;

@@ -41,11 +41,14 @@ test.each([
   expect(extensionOf(name)).toBe(extension);
 });
 
-test("puts one separator between folder and name", () => {
-  expect([joinPath("/Study/", "a.md"), joinPath("/Study", "a.md")]).toEqual([
-    "/Study/a.md",
-    "/Study/a.md",
-  ]);
+test.each([
+  ["/Study/", "a.md", "/Study/a.md"],
+  ["/Study", "Topics/a.md", "/Study/Topics/a.md"],
+  ["C:\\Study", "Topics/a.md", "C:\\Study\\Topics\\a.md"],
+  ["D:\\", "a.md", "D:\\a.md"],
+  ["\\\\server\\Study", "a.md", "\\\\server\\Study\\a.md"],
+])("puts one separator between the folder %j and %j", (folder, way, path) => {
+  expect(joinPath(folder, way)).toBe(path);
 });
 
 test("names notes, and in mixed lists canvases, without their extension", () => {

@@ -6,6 +6,7 @@
 const SEPARATORS_RE = /[\\/]/;
 const MARKDOWN_EXT_RE = /\.(md|markdown)$/i;
 const DISPLAY_EXT_RE = /\.(md|markdown|excalidraw)$/i;
+const WINDOWS_PATH_RE = /^([A-Za-z]:|\\\\)/;
 
 /** The last segment; a path of separators alone, or an empty one, comes back whole. */
 export function basename(path: string): string {
@@ -20,9 +21,16 @@ export function dirname(path: string): string {
   return trimEnd(trimmed.slice(0, end + 1));
 }
 
-/** Puts a relative path behind a folder, with one separator between them. */
+/** Puts a relative path behind a folder, with the separators of the folder's system. */
 export function joinPath(root: string, relative: string): string {
-  return root.endsWith("/") ? root + relative : `${root}/${relative}`;
+  if (!isWindowsPath(root)) return root.endsWith("/") ? root + relative : `${root}/${relative}`;
+  const way = relative.replaceAll("/", "\\");
+  return /[\\/]$/.test(root) ? root + way : `${root}\\${way}`;
+}
+
+/** Whether an absolute path begins with a drive or a server, as they do on Windows alone. */
+export function isWindowsPath(path: string): boolean {
+  return WINDOWS_PATH_RE.test(path);
 }
 
 /**
