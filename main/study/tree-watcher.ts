@@ -10,6 +10,7 @@ import {
 import { SerialQueue } from "../../shared/serial-queue";
 import { forgetNamesakes } from "../assets/namesakes";
 import { readTemporaryName } from "../frame/atomic-write";
+import { watchOptions } from "../frame/watching";
 import { broadcast } from "../frame/windows";
 import { linkIndex } from "../links/service";
 import { classifyAttachmentKind } from "./attachments";
@@ -76,6 +77,7 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
       (isUnwatchedName(basename(path)) && !isSamePath(path, studyRoot)),
     ignoreInitial: true,
     followSymlinks: false, // or a link to a large folder is watched whole
+    ...watchOptions(root),
   });
   treeWatcher = watcher;
   treeWatcherRoot = studyRoot;

@@ -3,6 +3,7 @@ import { type FSWatcher, watch } from "chokidar";
 import { WebSocket } from "ws";
 import { noteName } from "../../shared/paths";
 import type { SyncEvent, SyncStatus, SyncStudyConfig } from "../../shared/sync";
+import { watchOptions } from "../frame/watching";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { exists } from "../study/names";
 import {
@@ -185,7 +186,8 @@ export class SyncEngine {
   }
 
   async openWatcher(): Promise<void> {
-    const watcher = watch(join(this.studyRoot, sep), {
+    const root = join(this.studyRoot, sep);
+    const watcher = watch(root, {
       ignored: (path) => {
         const names = this.toRel(path).split("/");
         // All that is beside the study would be watched once the folder above it has gone.
@@ -194,6 +196,7 @@ export class SyncEngine {
       ignoreInitial: true,
       followSymlinks: false,
       awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 50 },
+      ...watchOptions(root),
     });
     this.#watcher = watcher;
     watcher.on("add", (path) => this.onFileWrite(path));
