@@ -4,12 +4,31 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeOpener, type Opener } from "../../test/harness/opener";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { listTrash } from "../../test/harness/trash";
-import { moveToTrash, openPath, revealInFolder } from "./system-files";
+import { lacksTrash, moveToTrash, openPath, revealInFolder } from "./system-files";
 
 let folder: string;
 
 beforeEach(async () => {
   folder = await makeTemporaryFolder();
+});
+
+test.each([
+  [
+    "darwin",
+    {
+      stderr: "“a.md” couldn’t be moved to the trash because the volume “Stick” doesn’t have one.",
+    },
+    true,
+  ],
+  [
+    "darwin",
+    { stderr: "“a.md” couldn’t be moved to the trash because you don’t have permission." },
+    false,
+  ],
+  ["win32", { code: 0x80004004 }, true],
+  ["linux", { code: "EXDEV" }, false],
+] as const)("knows a disk without a trash on %s by %o", async (platform, failure, isLacking) => {
+  expect(await lacksTrash(folder, failure, platform)).toBe(isLacking);
 });
 
 // Elsewhere these would reach the person's own trash and programs.

@@ -1,8 +1,10 @@
 import { execFile, spawn } from "node:child_process";
 import { lstat } from "node:fs/promises";
-import { basename, dirname, resolve } from "node:path";
+import { basename, dirname, join, parse, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
+import { isMarkdownName } from "../../shared/paths";
+import { exists } from "../study/real-places";
 
 /**
  * How long an opener may take to say that it has failed. On a bare desktop it lives as long as the
@@ -12,10 +14,37 @@ const OPENER_TIMEOUT_MS = 2000;
 
 /** Moves a file or folder to the system's trash. When that fails, it stays where it is. */
 export async function moveToTrash(path: string): Promise<void> {
-  await lstat(path); // the package reports success for what isn't there
+  const stats = await lstat(path); // the package reports success for what isn't there
   const { default: trash } = await import("trash");
-  // Or it would read the name as a pattern, and "Acts [12].md" would take "Acts 1.md" along.
-  await trash(path, { glob: false });
+  try {
+    // Or it would read the name as a pattern, and "Acts [12].md" would take "Acts 1.md" along.
+    await trash(path, { glob: false });
+  } catch (error) {
+    if (!(await lacksTrash(path, error as TrashFailure))) throw error;
+    const kind = stats.isDirectory() ? "folder" : isMarkdownName(path) ? "note" : "file";
+    const manager = process.platform === "darwin" ? "the Finder" : "Explorer";
+    throw new Error(`This disk has no trash. Delete the ${kind} in ${manager}`);
+  }
+}
+
+/** How the program has ended that moves things to the trash of macOS or Windows. */
+interface TrashFailure {
+  code?: number | string;
+  stderr?: string;
+}
+
+/** What Windows answers when an item could only be deleted for good, and that program gives up. */
+const GIVEN_UP = [0x80004004, 0x800704c7, 0x80270000];
+
+/** Whether a disk has no trash, like most sticks and network drives. */
+export async function lacksTrash(
+  path: string,
+  { code, stderr = "" }: TrashFailure,
+  platform = process.platform,
+): Promise<boolean> {
+  if (platform === "darwin") return /because the volume .+ doesn.t have one/.test(stderr);
+  if (platform !== "win32") return false;
+  return GIVEN_UP.includes(Number(code)) || !(await exists(join(parse(path).root, "$RECYCLE.BIN")));
 }
 
 /** Opens a file or folder with the program that the system has for it. */
