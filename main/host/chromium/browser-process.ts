@@ -108,6 +108,8 @@ function browserFlags(options: BrowserOptions & { profileFolder: string }): stri
     "--no-default-browser-check",
     "--disable-search-engine-choice-screen",
     "--hide-crash-restore-bubble",
+    // Started with an administrator's rights, it would start itself anew on Windows, and be out of reach.
+    "--do-not-de-elevate",
     // No password is ever stored, so nobody needs to unlock a keychain for it.
     "--password-store=basic",
     "--use-mock-keychain",
