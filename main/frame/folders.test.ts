@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, normalize, resolve } from "node:path";
 import { expect, test } from "vitest";
-import { chooseFolders } from "./folders";
+import { type ExplorerFolder, readExportedFolder } from "./explorer-folders";
+import { chooseFolders, personalFolder } from "./folders";
 
 const nothingAsked = { args: [], workingFolder: "/work" };
 
@@ -16,11 +17,11 @@ test.each([
   const system = { platform, env, home: "/home/ann" };
   expect(chooseFolders(nothingAsked, system)).toEqual({
     userData: normalize(userData),
-    documents: normalize("/home/ann/Documents"),
+    documents: null,
   });
 });
 
-test("the documents lie where the person's language has them", () => {
+test("the documents lie where the person's language has them", async () => {
   const config = mkdtempSync(join(tmpdir(), "quillmarsh-test-"));
   writeFileSync(
     join(config, "user-dirs.dirs"),
@@ -31,8 +32,25 @@ test("the documents lie where the person's language has them", () => {
     env: { XDG_CONFIG_HOME: config },
     home: "/home/ann",
   };
-  expect(chooseFolders(nothingAsked, system).documents).toBe(resolve("/home/ann/Dokumente"));
+  expect(await personalFolder("Documents", system)).toBe(resolve("/home/ann/Dokumente"));
+  expect(await personalFolder("Downloads", system)).toBe(normalize("/home/ann/Downloads"));
   rmSync(config, { recursive: true });
+});
+
+test("the documents lie where OneDrive keeps them for Explorer", () => {
+  const bytes = Buffer.from("%USERPROFILE%\\OneDrive\\Müller\0", "utf16le").toString("hex");
+  const hex = (bytes.match(/../g) ?? []).join(",");
+  const half = hex.length - (hex.length % 3) - 60;
+  const exported = [
+    "Windows Registry Editor Version 5.00\r\n\r\n[HKEY_CURRENT_USER\\Software]",
+    `"Personal"=hex(2):${hex.slice(0, half)}\\\r\n  ${hex.slice(half)}`,
+    '"Desktop"="D:\\\\Ann\\\\Desktop"\r\n',
+  ].join("\r\n");
+  const find = (folder: ExplorerFolder) =>
+    readExportedFolder(exported, folder, { USERPROFILE: "C:\\Users\\Ann" });
+  expect(find("Documents")).toBe("C:\\Users\\Ann\\OneDrive\\Müller");
+  expect(find("Desktop")).toBe("D:\\Ann\\Desktop");
+  expect(find("Downloads")).toBeNull();
 });
 
 test.each([

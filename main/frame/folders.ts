@@ -1,6 +1,7 @@
-import { readFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, join, resolve } from "node:path";
+import { type ExplorerFolder, findExplorerFolder } from "./explorer-folders";
 import { optionsOf } from "./options.mjs";
 import type { Launch } from "./single-instance";
 
@@ -8,8 +9,8 @@ import type { Launch } from "./single-instance";
 export interface AppFolders {
   /** Settings, recent studies, snapshots, packs: what belongs to the person, not to a study. */
   userData: string;
-  /** Where new studies are made unless the person says otherwise. */
-  documents: string;
+  /** Where new studies are made, if the launch names a folder for them. */
+  documents: string | null;
   /** What ships with the program: the built-in text, the starter study, the changelog. */
   resources: string;
 }
@@ -32,30 +33,33 @@ export function appFolders(): AppFolders {
   return current;
 }
 
-/**
- * The folders that a launch names with `--user-data-dir=` and `--documents-dir=`, else those that
- * the system has for the purpose.
- */
+/** Where new studies are made unless the person says otherwise. */
+export async function documentsFolder(): Promise<string> {
+  return appFolders().documents ?? (await personalFolder("Documents"));
+}
+
+/** The folders that a launch names. For the user data the system has one, too. */
 export function chooseFolders(
   launch: Launch,
   system = thisSystem(),
 ): Omit<AppFolders, "resources"> {
   return {
     userData: namedFolder(launch, "--user-data-dir") ?? userDataFolder(system),
-    documents: namedFolder(launch, "--documents-dir") ?? personalFolder("Documents", system),
+    documents: namedFolder(launch, "--documents-dir"),
   };
 }
 
 /** One of the folders that every person has, wherever the system keeps it. */
-export function personalFolder(
-  name: "Documents" | "Desktop" | "Downloads",
+export async function personalFolder(
+  name: ExplorerFolder,
   { platform, env, home } = thisSystem(),
-): string {
+): Promise<string> {
   const usual = join(home, name);
-  if (platform === "darwin" || platform === "win32") return usual;
+  if (platform === "darwin") return usual;
+  if (platform === "win32") return (await findExplorerFolder(name)) ?? usual;
   try {
     // Written by the system in the person's language: XDG_DOCUMENTS_DIR="$HOME/Dokumente"
-    const names = readFileSync(join(configFolder(env, home), "user-dirs.dirs"), "utf8");
+    const names = await readFile(join(configFolder(env, home), "user-dirs.dirs"), "utf8");
     const key = name === "Downloads" ? "DOWNLOAD" : name.toUpperCase();
     const folder = new RegExp(`^\\s*XDG_${key}_DIR="(.+)"`, "m").exec(names)?.[1];
     return folder ? resolve(folder.replace(/^\$HOME(?=\/|$)/, home)) : usual;

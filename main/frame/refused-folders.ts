@@ -1,5 +1,7 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
 import { isWithin } from "../../shared/paths";
-import { ICLOUD_NAME, iCloudFolder, personalFolder } from "./folders";
+import { ICLOUD_NAME, iCloudFolder } from "./folders";
 
 /**
  * Gives the error words for the person where macOS has refused a folder because they have once said "Don't
@@ -21,10 +23,9 @@ export function explainRefusal(
 
 /** The name of the folder that the person decides about, if the path is in one. */
 function findGuarded(path: string): string | undefined {
+  const ownFolders = ["Documents", "Desktop", "Downloads"];
   const folders: [name: string, path: string][] = [
-    ["Documents", personalFolder("Documents")],
-    ["Desktop", personalFolder("Desktop")],
-    ["Downloads", personalFolder("Downloads")],
+    ...ownFolders.map((name): [string, string] => [name, join(homedir(), name)]),
     [ICLOUD_NAME, iCloudFolder()],
   ];
   return (

@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { StarterStudyResult } from "../../shared/study";
-import { appFolders } from "../frame/folders";
+import { appFolders, documentsFolder } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
 import { explainRefusal } from "../frame/refused-folders";
 import { createUnderFreeName, numberedNames } from "./names";
@@ -11,12 +11,12 @@ const STARTER_START_FILE = "Start Here.md";
 
 /** Puts a fresh copy of the starter study into the person's documents. */
 export async function createStarterStudy(): Promise<StarterStudyResult> {
-  const { resources, documents } = appFolders();
-  const source = join(resources, "starter-study");
+  const source = join(appFolders().resources, "starter-study");
   const stats = await stat(source).catch(() => null);
   if (!stats?.isDirectory()) {
     throw new Error("Starter study files were not found in the app resources.");
   }
+  const documents = await documentsFolder();
   return createStarterStudyFromSource(source, documents).catch((error) => {
     throw explainRefusal(error, documents);
   });

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { atomicWriteJson } from "../../frame/atomic-write";
-import { appFolders } from "../../frame/folders";
+import { appFolders, documentsFolder } from "../../frame/folders";
 import type { Draw } from "../drawing";
 import type { Desktop } from "../types";
 import { follow, makeFolder, nearestFolder, readFolder } from "./folders";
@@ -54,7 +54,7 @@ type LastFolders = Partial<Record<FileDialogRequest["purpose"], string>>;
 
 async function usualFolder(purpose: FileDialogRequest["purpose"]): Promise<string> {
   const last = (await readLastFolders())[purpose];
-  return nearestFolder(typeof last === "string" ? last : appFolders().documents);
+  return nearestFolder(typeof last === "string" ? last : await documentsFolder());
 }
 
 async function rememberFolder(

@@ -1,16 +1,16 @@
 import { readdir, stat } from "node:fs/promises";
 import { homedir, userInfo } from "node:os";
 import { basename, join } from "node:path";
-import { appFolders, ICLOUD_NAME, iCloudFolder, personalFolder } from "../../frame/folders";
+import { documentsFolder, ICLOUD_NAME, iCloudFolder, personalFolder } from "../../frame/folders";
 import type { Place } from "./records";
 
 /** The folders that a person is likely to want, as far as they exist. */
 export async function listPlaces(): Promise<Place[]> {
   const personal: Place[] = [
     { kind: "home", name: "Home", path: homedir() },
-    folderPlace("documents", appFolders().documents),
-    folderPlace("desktop", personalFolder("Desktop")),
-    folderPlace("downloads", personalFolder("Downloads")),
+    folderPlace("documents", await documentsFolder()),
+    folderPlace("desktop", await personalFolder("Desktop")),
+    folderPlace("downloads", await personalFolder("Downloads")),
     { kind: "cloud", name: ICLOUD_NAME, path: iCloudFolder() },
   ];
   const places = [...personal, ...(await listDisks())];
