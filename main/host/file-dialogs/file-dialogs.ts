@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { atomicWriteJson } from "../../frame/atomic-write";
 import { appFolders, documentsFolder } from "../../frame/folders";
 import type { Draw } from "../drawing";
@@ -7,6 +8,9 @@ import type { Desktop } from "../types";
 import { follow, makeFolder, nearestFolder, readFolder } from "./folders";
 import { listPlaces } from "./places";
 import type { FileDialogRequest, FileQuestions } from "./records";
+
+/** How long the folder of the last time may take to be found: its network may be away. */
+const PATIENCE_MS = 1000;
 
 type Asking = Omit<FileDialogRequest, "kind" | "folder">;
 
@@ -54,7 +58,10 @@ type LastFolders = Partial<Record<FileDialogRequest["purpose"], string>>;
 
 async function usualFolder(purpose: FileDialogRequest["purpose"]): Promise<string> {
   const last = (await readLastFolders())[purpose];
-  return nearestFolder(typeof last === "string" ? last : await documentsFolder());
+  const near =
+    typeof last === "string" &&
+    (await Promise.race([nearestFolder(last), sleep(PATIENCE_MS, null, { ref: false })]));
+  return near || nearestFolder(await documentsFolder());
 }
 
 async function rememberFolder(

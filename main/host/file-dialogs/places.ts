@@ -1,8 +1,16 @@
 import { readdir, stat } from "node:fs/promises";
 import { homedir, userInfo } from "node:os";
 import { basename, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { documentsFolder, ICLOUD_NAME, iCloudFolder, personalFolder } from "../../frame/folders";
 import type { Place } from "./records";
+
+const PATIENCE_MS = 500;
+/** Each holds one of the four threads that all work on files has. */
+const MOST_AWAITED = 2;
+
+/** Paths of which it isn't known yet whether they are there. */
+const awaited = new Set<string>();
 
 /** The folders that a person is likely to want, as far as they exist. */
 export async function listPlaces(): Promise<Place[]> {
@@ -13,12 +21,24 @@ export async function listPlaces(): Promise<Place[]> {
     folderPlace("downloads", await personalFolder("Downloads")),
     { kind: "cloud", name: ICLOUD_NAME, path: iCloudFolder() },
   ];
-  const places = [...personal, ...(await listDisks())];
-  const exist = await Promise.all(places.map(({ path }) => isFolder(path)));
-  // Where the system has no folder of its own for a purpose, it names the home folder.
-  return places.filter(
-    ({ path }, i) => exist[i] && places.findIndex((place) => place.path === path) === i,
-  );
+  const places = new Map<string, Place>();
+  for (const place of [...personal, ...(await listDisks())]) {
+    // Where the system has no folder of its own for a purpose, it names the home folder.
+    if (!places.has(place.path) && (await isThere(place.path))) places.set(place.path, place);
+  }
+  return Array.from(places.values());
+}
+
+/**
+ * Whether there is such a folder. Where a network is away, or a disk asleep, that takes up to 20 s, but
+ * what isn't there at all says so at once.
+ */
+async function isThere(path: string): Promise<boolean> {
+  if (awaited.has(path)) return true;
+  if (awaited.size >= MOST_AWAITED) return false;
+  awaited.add(path);
+  const answer = isFolder(path).finally(() => awaited.delete(path));
+  return Promise.race([answer, sleep(PATIENCE_MS, true, { ref: false })]);
 }
 
 function folderPlace(kind: Place["kind"], path: string): Place {
