@@ -41,7 +41,7 @@ test("the Windows registry is written once for each place of the program", async
   }
   await registerOnWindows({ program: "C:\\node.exe", script: "C:\\My files\\start.mjs" }, run);
   const command = registry.get("HKCU\\Software\\Classes\\quillmarsh\\shell\\open\\command ");
-  expect(command).toBe('"C:\\node.exe" "C:\\My files\\start.mjs" -- "%1"');
+  expect(command).toBe('conhost.exe --headless "C:\\node.exe" "C:\\My files\\start.mjs" -- "%1"');
   expect(registry.get("HKCU\\Software\\Classes\\quillmarsh URL Protocol")).toBe("");
   expect(registry.has("HKCU\\Software\\Classes\\.md ")).toBe(false); // the person's editor stays
   const firstWrites = writes;

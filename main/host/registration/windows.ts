@@ -31,7 +31,8 @@ export async function registerOnWindows(
 }
 
 function registryValues({ program, script }: StartCommand): RegistryValue[] {
-  const open = `"${program}" "${script}" -- "%1"`;
+  // Else a black window would show with each click.
+  const open = `conhost.exe --headless "${program}" "${script}" -- "%1"`;
   return [
     { key: `${CLASSES}\\${NOTE}`, name: "", data: "Note" },
     { key: `${CLASSES}\\${NOTE}\\shell\\open`, name: "FriendlyAppName", data: "Quillmarsh" },
