@@ -7,6 +7,7 @@ import {
   assertNoCaseCollision,
   assertPossibleName,
   cleanNewName,
+  fitFolderName,
   numberedNames,
 } from "./names";
 
@@ -25,6 +26,12 @@ test("says what a name can't hold on Windows", () => {
   fails.toThrow('No name on Windows can hold “:” or “"” or “?”. Leave that out.');
   assertPossibleName("Sermon: Grace.md", "linux");
   assertPossibleName("Sermon — Grace.md", "win32");
+});
+
+test("leaves no dot at the end of a folder's name where Explorer couldn't open it", () => {
+  expect(fitFolderName("Grace etc. .", "win32")).toBe("Grace etc");
+  expect(fitFolderName("Acts 2.1", "win32")).toBe("Acts 2.1");
+  expect(fitFolderName("Grace etc.", "linux")).toBe("Grace etc.");
 });
 
 test("numbers a name before its extension, up to 999", () => {

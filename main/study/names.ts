@@ -35,6 +35,11 @@ export function assertPossibleName(name: string, platform = process.platform): v
   throw new Error(`No name on Windows can hold ${list}. Leave that out.`);
 }
 
+/** What a new folder can be called: on Windows Explorer opens none that ends with a dot or a blank. */
+export function fitFolderName(name: string, platform = process.platform): string {
+  return platform === "win32" ? name.replace(/[. ]+$/, "") : name;
+}
+
 /**
  * "Sermon.md", "Sermon 1.md", "Sermon 2.md" and so on, each cut to what a file system takes. A copy
  * begins with the number 1.

@@ -18,6 +18,7 @@ import {
   assertNotReserved,
   cleanNewName,
   createUnderFreeName,
+  fitFolderName,
   isTaken,
   numberedNames,
 } from "./names";
@@ -146,7 +147,7 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
   }
   assertNotReserved(typedName);
 
-  const name = keepExtension(typedName, oldPath);
+  const name = fitFolderName(keepExtension(typedName, oldPath));
   if (name !== fitFileName(name, "")) throw new Error("Name is too long");
   const newPath = join(dirname(oldPath), name);
   if (newPath === oldPath) return oldPath;

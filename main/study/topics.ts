@@ -19,6 +19,7 @@ import {
   assertNoCaseCollision,
   assertNotReserved,
   createUnderFreeName,
+  fitFolderName,
   isMissing,
   isTaken,
   numberedNames,
@@ -211,7 +212,7 @@ export async function reconcileTopics(studyRoot: string): Promise<TopicReconcile
 }
 
 function sanitizeTopicName(rawName: string): string {
-  const name = sanitizeFilename(rawName);
+  const name = fitFolderName(sanitizeFilename(rawName));
   if (name === "") throw new Error("Topic name cannot be empty");
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
   assertNotReserved(name);

@@ -6,6 +6,7 @@ import { sanitizeFilename } from "../../../shared/paths";
 import { fanOut } from "../../frame/fan-out";
 import { ICLOUD_NAME, iCloudFolder } from "../../frame/folders";
 import { explainRefusal } from "../../frame/refused-folders";
+import { fitFolderName } from "../../study/names";
 import type { Destination, Folder, FolderEntry, FolderLink } from "./records";
 
 /** What a folder shows in a dialog. One that can't be read is empty and says why. */
@@ -46,7 +47,7 @@ export async function makeFolder(typed: string, parent: string): Promise<string>
   if (name === "") throw new Error("Name cannot be empty");
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
   if (sanitizeFilename(name) !== name) throw new Error("Name contains invalid characters");
-  const path = join(parent, name);
+  const path = join(parent, fitFolderName(name));
   try {
     await mkdir(path);
   } catch (error) {
