@@ -20,7 +20,14 @@ const MOST_LEVELS = 30;
 /** Written or removed side by side. */
 const FILES_AT_ONCE = 25;
 /** What a disk says of a name that it can't have, and of one below a file. */
-const NO_PLACE_CODES = ["ENOENT", "ENAMETOOLONG", "ENOTDIR", "EINVAL", "ERR_INVALID_ARG_VALUE"];
+const NO_PLACE_CODES = [
+  "ENOENT",
+  "ENAMETOOLONG",
+  "ENOTDIR",
+  "EEXIST", // for "ENOTDIR" on Windows, where the folder is to be made
+  "EINVAL",
+  "ERR_INVALID_ARG_VALUE",
+];
 
 /** What a notes pack brings into a study. */
 export interface PackNotes {
