@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { PackManifest } from "../../shared/library";
+import { toSlashes } from "../../shared/paths";
 import { type StandInPackServer, startPackServer } from "../../test/harness/pack-server";
 import { BARLEY, offerLexicon, offerNotes, offerTranslation, RUTH } from "../../test/harness/packs";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
@@ -73,7 +74,12 @@ async function readAll(root: string): Promise<Record<string, string>> {
     .map((entry) => join(entry.parentPath, entry.name));
   return Object.fromEntries(
     await Promise.all(
-      files.sort().map(async (path) => [path.slice(root.length + 1), await readFile(path, "utf8")]),
+      files
+        .sort()
+        .map(async (path) => [
+          toSlashes(path.slice(root.length + 1)),
+          await readFile(path, "utf8"),
+        ]),
     ),
   );
 }
@@ -252,7 +258,7 @@ test.each<HostilePack>([
   ],
   ["notes that are no JSON", notes({}), "no JSON", {}, /JSON/],
 ])("leaves nothing of a pack with %s", async (_what, pack, content, serving, message) => {
-  await symlink(folder, inStudy("Way out"));
+  await symlink(folder, inStudy("Way out"), "junction");
   await writeFile(inStudy("Mine.md"), "Mine");
   await install(offerLexicon(server));
   const before = await readAll(folder);
@@ -291,7 +297,7 @@ test("writes only those notes of a pack that have a place in its folder", async 
   };
   await mkdir(inStudy("Library"));
   await writeFile(inStudy("Library/Mine"), "Mine");
-  await symlink(folder, inStudy("Library/way out"));
+  await symlink(folder, inStudy("Library/way out"), "junction");
   const pack = offerNotes(server, files, { id: "__proto__", targetFolder: "Library" });
   const { id, extractedFiles } = await install(pack, study);
   expect(extractedFiles).toEqual(["Library/Deep/down/Note.MD", "Library/Canvas.canvas"]);

@@ -8,6 +8,7 @@ import type { LlamaServerEvent } from "../../shared/llama";
 import { writeChatModel } from "../../test/harness/chat-model";
 import { endAfterwards } from "../../test/harness/endings";
 import {
+  canStandIn,
   installBuiltEngine,
   installStandIn,
   isEngineBuilt,
@@ -93,7 +94,7 @@ describe.each([
   { kind: "a stand-in", install: () => installStandIn(resources, "llama", chatServer) },
   { kind: "the real server", install: () => installBuiltEngine(resources, "llama") },
 ])("with $kind", ({ kind, install }) => {
-  beforeEach(({ skip }) => skip(kind !== "a stand-in" && !isBuilt, NOT_BUILT));
+  beforeEach(({ skip }) => skip(kind === "a stand-in" ? !canStandIn : !isBuilt, NOT_BUILT));
 
   test("a model answers, another takes its place, and a deleted one goes", async () => {
     await install();
@@ -181,7 +182,7 @@ test("a file that is no model, or only its beginning, is called damaged", async 
   expect(logs()).not.toContainEqual(expect.stringContaining("retrying"));
 });
 
-test("says what is missing", async () => {
+test.runIf(canStandIn)("says what is missing", async () => {
   if (process.platform === "linux") {
     const reason =
       "Offline AI is not yet bundled for Linux. Store a provider's key, or build the engine once with “npm run engines”.";

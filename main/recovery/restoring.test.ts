@@ -39,7 +39,7 @@ function watchAnnouncements(): string[] {
   const announced: string[] = [];
   const send = (frame: string) => {
     const [, path] = /"study:file-content-changed","payload":\["([^"]+)"\]/.exec(frame) ?? [];
-    if (path !== undefined) announced.push(path);
+    if (path !== undefined) announced.push(JSON.parse(`"${path}"`));
   };
   connectPage(Object.assign(new EventEmitter(), { send }) as unknown as WebSocket, "");
   return announced;
@@ -110,7 +110,7 @@ test.each([
 test.each([
   ["Ruth, recovered", "Ruth, recovered.md"],
   ["Ruth", "Ruth 1.md"],
-  ["Ruth.MD", "Ruth.MD"],
+  ["Naomi.MD", "Naomi.MD"],
   [" ../a/b\\c ", "abc.md"],
   [".hidden", "hidden.md"],
 ])("saves a snapshot as the new note %j", async (typed, name) => {

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, stat, truncate, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
@@ -191,7 +191,7 @@ test("lists the notes of a study by their latest snapshot, whatever their names"
     join(
       folder,
       ".quillmarsh/snapshots",
-      createHash("sha256").update("/study").digest("hex").slice(0, 16),
+      createHash("sha256").update(resolve("/study")).digest("hex").slice(0, 16),
       "Sermons%2FR%C3%B6mer%208%20(100%25).md.jsonl",
     ),
   );

@@ -74,7 +74,7 @@ test("takes nothing for a recording that a link in the study leads to", async ()
   await mkdir(letters, { recursive: true });
   await writeFile(join(letters, "Naomi.txt"), "Call me Mara");
   await mkdir(join(studyPath, ".quillmarsh"));
-  await symlink(join(letters, ".."), join(studyPath, ".quillmarsh/growing"));
+  await symlink(join(letters, ".."), join(studyPath, ".quillmarsh/growing"), "junction");
   expect(await listLeftRecordings(studyPath)).toEqual([]);
   expect(await readdir(letters)).toEqual(["Naomi.txt"]);
 

@@ -19,7 +19,7 @@ beforeEach(async () => {
 });
 
 test("a stranger's study that has the hidden folder of another one loses it, and that one nothing", async () => {
-  await symlink(join(own, ".quillmarsh"), join(strange, ".quillmarsh"));
+  await symlink(join(own, ".quillmarsh"), join(strange, ".quillmarsh"), "junction");
   expect(await readConfig(strange)).toBeNull();
   await listFiles(strange);
   expect(await readdir(strange)).toEqual([]);
@@ -29,8 +29,10 @@ test("a stranger's study that has the hidden folder of another one loses it, and
 test("links and pipes in a hidden folder are no files of the study", async () => {
   await mkdir(join(strange, ".quillmarsh"));
   const config = ".quillmarsh/sync-config.json";
-  await symlink(join(own, config), join(strange, config));
-  execFileSync("mkfifo", [join(strange, ".quillmarsh/workspace.json")]);
+  await symlink(join(own, config), join(strange, config), "junction");
+  if (process.platform !== "win32") {
+    execFileSync("mkfifo", [join(strange, ".quillmarsh/workspace.json")]);
+  }
   expect(await readConfig(strange)).toBeNull();
   expect(await readWorkspace(strange)).toBeNull(); // a pipe would never end
 });

@@ -1,5 +1,5 @@
 import { mkdir, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { join, sep as ownSeparator } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { readWorkspace, writeWorkspace } from "./layout-files";
@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 
 /** A layout whose tabs lead into the study as it lay at `root`, its paths parted by `sep`. */
-function layoutAt(root: string, sep = "/") {
+function layoutAt(root: string, sep: string) {
   const [ruth, sermon] = [`${root}${sep}Ruth.md`, `${root}${sep}Sermons${sep}100%.md`];
   const gone = `${root}${sep}Sermons${sep}Ruth.md`;
   const folder = `folder://${encodeURIComponent(`${root}${sep}Sermons`)}`;
@@ -41,7 +41,7 @@ test.each([
   ["from another system", "C:\\Users\\Ann\\Study", "\\"],
 ])("a study that came %s opens its own notes", async (_name, formerRoot, sep) => {
   await writeWorkspace(study, layoutAt(formerRoot, sep));
-  expect(await readWorkspace(study)).toEqual(layoutAt(study));
+  expect(await readWorkspace(study)).toEqual(layoutAt(study, ownSeparator));
 });
 
 test("a note from a Mac has one tab, under the name that its folder lists", async () => {
@@ -55,7 +55,7 @@ test("a note from a Mac has one tab, under the name that its folder lists", asyn
 
 test("a tab that leads to nothing like the study's notes stays as it is", async () => {
   const root = { kind: "tabs", id: "pane-a", tabs: ["/a.md"], activeTab: "/a.md" };
-  const layout = { ...layoutAt(study), root };
+  const layout = { ...layoutAt(study, ownSeparator), root };
   await writeWorkspace(study, layout);
   expect(await readWorkspace(study)).toEqual(layout);
 });

@@ -26,7 +26,7 @@ test("brings every file along, to be changed at will", async () => {
   await chmod(await addFile("Start Here.md"), 0o444);
   await addFile("Topics/Grace/Grace.md");
   const hidden = await addFile(".quillmarsh/file-order.json");
-  await symlink(hidden, join(resources, "starter-study", "link.md"));
+  await symlink(hidden, join(resources, "starter-study", "link.md"), "junction");
 
   const { rootPath, startFilePath } = await createStarterStudy();
   expect(rootPath).toBe(join(documents, "Quillmarsh Starter Study"));

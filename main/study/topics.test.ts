@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
+import { toSlashes } from "../../shared/paths";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { broadcastFileContentChanged } from "./content-changes";
@@ -38,11 +39,15 @@ async function readStudy(): Promise<Files> {
   const entries = await readdir(study, { recursive: true, withFileTypes: true });
   const paths = entries.filter((entry) => entry.isFile()).map((e) => join(e.parentPath, e.name));
   const texts = await Promise.all(paths.map((path) => readFile(path, "latin1")));
-  return Object.fromEntries(paths.map((path, i) => [path.slice(study.length + 1), texts[i] ?? ""]));
+  return Object.fromEntries(
+    paths.map((path, i) => [toSlashes(path.slice(study.length + 1)), texts[i] ?? ""]),
+  );
 }
 
 const announced = () =>
-  vi.mocked(broadcastFileContentChanged).mock.calls.map(([path]) => path.slice(study.length + 1));
+  vi
+    .mocked(broadcastFileContentChanged)
+    .mock.calls.map(([path]) => toSlashes(path.slice(study.length + 1)));
 
 const inTopic = (topic: string) => `---\ntopics: [${topic}]\n---\nText`;
 

@@ -113,8 +113,8 @@ test("looks at nothing beside the study when the folder above it has gone", asyn
 test("watches a study that is reached by a link, and follows no link in it", async () => {
   const link = join(await makeTemporaryFolder(), "link");
   const elsewhere = await makeTemporaryFolder();
-  await symlink(study, link);
-  await symlink(elsewhere, join(study, "elsewhere"));
+  await symlink(study, link, "junction");
+  await symlink(elsewhere, join(study, "elsewhere"), "junction");
   await startTreeWatcher(link);
   await writeFile(join(elsewhere, "new.md"), "");
   expect(await events()).toEqual([]);

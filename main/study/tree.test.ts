@@ -35,8 +35,8 @@ test("lists folders and notes in a reader's order, and nothing else", async () =
   await addFiles(".quillmarsh/x.md", "node_modules/y/README.md", "zeta/Deep/Élan.md");
   await addFiles("zeta/Deep/fin.md", "zeta/Deep/Eden.md");
   await mkdir(join(study, "Notes"));
-  await symlink(join(study, "zeta"), join(study, "link"));
-  await symlink(join(study, "c.md"), join(study, "link.md"));
+  await symlink(join(study, "zeta"), join(study, "link"), "junction");
+  await symlink(join(study, "c.md"), join(study, "link.md"), "junction");
 
   const tree = await listFiles(`${study}/`);
   expect(tree.path).toBe(`${study}/`);

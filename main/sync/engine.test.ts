@@ -12,6 +12,7 @@ import {
 import { basename, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { toSlashes } from "../../shared/paths";
 import type { SyncEvent } from "../../shared/sync";
 import { oddDisk } from "../../test/harness/odd-disk";
 import { type StandInService, startSyncServer } from "../../test/harness/sync-server";
@@ -72,7 +73,10 @@ async function makeStudy(name: string): Promise<string> {
 
 async function readNotes(root: string): Promise<Record<string, string>> {
   const paths = (await readdir(root, { recursive: true })).filter((path) => path.endsWith(".md"));
-  const notes = paths.map(async (path) => [path, await readFile(join(root, path), "utf8")]);
+  const notes = paths.map(async (path) => [
+    toSlashes(path),
+    await readFile(join(root, path), "utf8"),
+  ]);
   return Object.fromEntries((await Promise.all(notes)).sort());
 }
 

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import type { TranscriptionJobEvent } from "../../shared/transcription";
 import {
+  canStandIn,
   installBuiltEngine,
   installStandIn,
   isEngineBuilt,
@@ -108,7 +109,7 @@ describe.each([
   { kind: "a stand-in", install: () => installStandIn(resources, "whisper", transcriber) },
   { kind: "the real transcriber", install: () => installBuiltEngine(resources, "whisper") },
 ])("with $kind", ({ kind, install }) => {
-  beforeEach(({ skip }) => skip(kind !== "a stand-in" && !isBuilt, NOT_BUILT));
+  beforeEach(({ skip }) => skip(kind === "a stand-in" ? !canStandIn : !isBuilt, NOT_BUILT));
 
   test.each(["sermon.WAV", "sermon.webm", "phone.ogg"])("writes down %s", async (name) => {
     await install();
@@ -145,28 +146,34 @@ describe.each([
   });
 });
 
-test("a file beside the recording stays, and two jobs on one recording don't meet", async () => {
-  await installStandIn(resources, "whisper", transcriber);
-  await writeFile(join(folder, "sermon.WAV.json"), "my own");
-  await writeDown("sermon.WAV");
-  const both = await Promise.all(["sermon.WAV", "sermon.WAV"].map((name) => writeDown(name)));
-  for (const { outcome } of both) expect(outcome).toMatchObject({ text: WORDS });
-  expect(await readFile(join(folder, "sermon.WAV.json"), "utf8")).toBe("my own");
-});
+test.runIf(canStandIn)(
+  "a file beside the recording stays, and two jobs on one recording don't meet",
+  async () => {
+    await installStandIn(resources, "whisper", transcriber);
+    await writeFile(join(folder, "sermon.WAV.json"), "my own");
+    await writeDown("sermon.WAV");
+    const both = await Promise.all(["sermon.WAV", "sermon.WAV"].map((name) => writeDown(name)));
+    for (const { outcome } of both) expect(outcome).toMatchObject({ text: WORDS });
+    expect(await readFile(join(folder, "sermon.WAV.json"), "utf8")).toBe("my own");
+  },
+);
 
-test("without a transcriber, or with a wrong id, a job doesn't begin", async () => {
-  if (process.platform === "linux") {
-    const reason =
-      "Voice transcription is not yet bundled for Linux. Build the engine once with “npm run engines”.";
-    const { outcome, events } = await writeDown("sermon.WAV");
-    expect(outcome).toBe(reason);
-    expect(events).toEqual([expect.objectContaining({ kind: "error", message: reason })]);
-  }
-  await installStandIn(resources, "whisper", transcriber);
-  const { outcome, events } = await writeDown("sermon.WAV", { modelId: "huge" });
-  expect(outcome).toBe("unknown whisper model id: huge");
-  expect(events).toEqual([]);
-  expect((await writeDown("sermon.WAV", { modelId: "small" })).outcome).toBe(
-    "Small is missing or incomplete. Reinstall the voice model in Settings → Recording → Manage models.",
-  );
-});
+test.runIf(canStandIn)(
+  "without a transcriber, or with a wrong id, a job doesn't begin",
+  async () => {
+    if (process.platform === "linux") {
+      const reason =
+        "Voice transcription is not yet bundled for Linux. Build the engine once with “npm run engines”.";
+      const { outcome, events } = await writeDown("sermon.WAV");
+      expect(outcome).toBe(reason);
+      expect(events).toEqual([expect.objectContaining({ kind: "error", message: reason })]);
+    }
+    await installStandIn(resources, "whisper", transcriber);
+    const { outcome, events } = await writeDown("sermon.WAV", { modelId: "huge" });
+    expect(outcome).toBe("unknown whisper model id: huge");
+    expect(events).toEqual([]);
+    expect((await writeDown("sermon.WAV", { modelId: "small" })).outcome).toBe(
+      "Small is missing or incomplete. Reinstall the voice model in Settings → Recording → Manage models.",
+    );
+  },
+);

@@ -7,6 +7,9 @@ import { makeTemporaryFolder } from "./temporary-folder";
 
 const PROGRAMS = { whisper: "whisper-cli", llama: "llama-server" };
 
+/** Windows starts no script in the place of a program. */
+export const canStandIn = process.platform !== "win32";
+
 /**
  * Puts a program of the test's own in the place of an engine. `work` runs in a process by itself, as a
  * CommonJS script, and can use nothing of its own file.

@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { GraphControlSettings } from "../../../shared/graph";
 import { callTool, makeToolContext } from "../../../test/harness/tool-context";
@@ -70,7 +71,7 @@ test("turns the graph to a note of the study", async () => {
   await call("focus_note", { path: "Ruth.md" });
   await call("focus_note", { path: "../Ruth.md" });
   await call("fit");
-  expect(sent()).toEqual([{ absolutePath: "/Study/Ruth.md" }, {}]);
+  expect(sent()).toEqual([{ absolutePath: resolve("/Study/Ruth.md") }, {}]);
 });
 
 const [PINK, BLUE, GREEN] = [0xf472b6, 0x60a5fa, 0x34d399];

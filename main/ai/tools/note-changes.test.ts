@@ -425,7 +425,7 @@ test("runs a slash command without a study, and only one that there is", async (
 test("touches nothing outside the study, whatever the arguments", async () => {
   const outside = join(context.studyRoot, "../Secret.md");
   await writeFile(outside, "secret");
-  await symlink(outside, pathOf("Link.md"));
+  await symlink(outside, pathOf("Link.md"), "junction");
   await write("N.md", "a");
   const values = [undefined, null, 7, [], {}, "", "../Secret.md", outside, "Link.md", "N.md\0"];
   const tools = ["create_note", "append_to_note", "clear_note", "delete_note", "edit_note"];

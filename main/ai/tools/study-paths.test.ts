@@ -26,12 +26,16 @@ beforeAll(async () => {
   await mkdir(join(folder, "Study of another"));
   await writeFile(join(studyRoot, "Topics/Faith.md"), "Faith");
   await writeFile(join(folder, "Study of another/Secret.md"), "Secret");
-  await symlink(join(folder, "Study of another"), join(studyRoot, "Friends"));
-  await symlink(join(folder, "Study of another/Secret.md"), join(studyRoot, "Secret.md"));
-  await symlink(join(folder, "Study of another/New.md"), join(studyRoot, "New.md"));
-  await symlink("Loop.md", join(studyRoot, "Loop.md"));
-  await symlink(join(studyRoot, "Topics"), join(studyRoot, "Themes"));
-  await symlink(studyRoot, join(folder, "Link to study"));
+  await symlink(join(folder, "Study of another"), join(studyRoot, "Friends"), "junction");
+  await symlink(
+    join(folder, "Study of another/Secret.md"),
+    join(studyRoot, "Secret.md"),
+    "junction",
+  );
+  await symlink(join(folder, "Study of another/New.md"), join(studyRoot, "New.md"), "junction");
+  await symlink("Loop.md", join(studyRoot, "Loop.md"), "junction");
+  await symlink(join(studyRoot, "Topics"), join(studyRoot, "Themes"), "junction");
+  await symlink(studyRoot, join(folder, "Link to study"), "junction");
 });
 
 test.each([
