@@ -7,6 +7,14 @@ import { setAppFolders } from "../../frame/folders";
 import { follow, makeFolder, nearestFolder, readFolder } from "./folders";
 import { listPlaces } from "./places";
 
+/** The folder of a network drive that doesn't answer. */
+const network = vi.hoisted(() => ({ away: "" }));
+vi.mock("node:fs/promises", async (load) => {
+  const files = await load<typeof import("node:fs/promises")>();
+  const stat = (path: string) => (path === network.away ? new Promise(() => {}) : files.stat(path));
+  return { ...files, stat };
+});
+
 let folder: string;
 
 beforeEach(async () => {
@@ -73,3 +81,10 @@ test.skipIf(process.platform === "win32")(
     expect(way.map(({ name }) => name)).toEqual(["iCloud Drive", "Ruth"]);
   },
 );
+
+test("waits for no network that is away", async () => {
+  network.away = join(folder, "Away");
+  setAppFolders({ userData: folder, documents: network.away, resources: folder });
+  const paths = (await listPlaces()).map(({ path }) => path);
+  expect(paths).toEqual(expect.arrayContaining([homedir(), network.away]));
+});
