@@ -200,7 +200,9 @@ function SnapshotRow({ snapshot, onRestore, onSaveAsNew }: SnapshotRowProps) {
           {formatTimestamp(ts)}
         </time>
       </p>
-      <p className={styles.preview}>{preview || <i>(empty)</i>}</p>
+      <p className={styles.preview} dir="auto">
+        {preview || <i>(empty)</i>}
+      </p>
       <p className={styles.summary}>{(byteSize / 1024).toFixed(1)} KB</p>
       <div className={styles.actions}>
         <button type="button" className={styles.action} onClick={onRestore}>

@@ -93,7 +93,7 @@ function ResultRow({ hit, tabIndex, onOpen }: ResultRowProps) {
       </span>
       <CutPath path={path} className={styles.path} />
       {snippet.length > 0 && (
-        <span className={styles.snippet}>
+        <span className={styles.snippet} dir="auto">
           {snippet.map(({ text, highlight }, i) =>
             // biome-ignore lint/suspicious/noArrayIndexKey: the pieces never change places
             highlight ? <mark key={i}>{text}</mark> : text,

@@ -162,7 +162,11 @@ function OverviewNoteCard({ note, excerpt, onOpen }: NoteCardProps) {
     >
       <span className="qm-label">Overview</span>
       <span className={styles.name}>{stripMarkdownExt(note.name)}</span>
-      {excerpt !== "" && <span className={styles.excerpt}>{excerpt}</span>}
+      {excerpt !== "" && (
+        <span className={styles.excerpt} dir="auto">
+          {excerpt}
+        </span>
+      )}
     </button>
   );
 }
@@ -171,7 +175,11 @@ const MemberCard = memo(function MemberCard({ note, excerpt, onOpen }: NoteCardP
   return (
     <button type="button" className={styles.card} onClick={() => onOpen(note.path)}>
       <span className={styles.name}>{stripMarkdownExt(note.name)}</span>
-      {excerpt !== "" && <span className={`${styles.excerpt} ${styles.short}`}>{excerpt}</span>}
+      {excerpt !== "" && (
+        <span className={`${styles.excerpt} ${styles.short}`} dir="auto">
+          {excerpt}
+        </span>
+      )}
     </button>
   );
 });
