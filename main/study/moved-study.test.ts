@@ -48,7 +48,7 @@ test("a note from a Mac has one tab, under the name that its folder lists", asyn
   const [whole, inPieces] = ["\u00c9lie.md", "E\u0301lie.md"].map((name) => join(study, name));
   await writeFile(`${inPieces}`, "");
   const root = { kind: "tabs", id: "pane-a", tabs: [whole, inPieces], activeTab: whole };
-  await writeWorkspace(study, { ...layoutAt(study), root });
+  await writeWorkspace(study, { ...layoutAt(study, ownSeparator), root });
   const layout = await readWorkspace(study);
   expect(layout?.root).toEqual({ ...root, tabs: [inPieces], activeTab: inPieces });
 });
