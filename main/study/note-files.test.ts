@@ -28,6 +28,16 @@ import {
 
 vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn(), followMovedNotes: vi.fn() }));
 
+vi.mock("node:fs", async (load) => {
+  const fs = await load<typeof import("node:fs")>();
+  const readFile = (path: string, done: (error: Error | null, content?: Buffer) => void) => {
+    if (!path.endsWith("in iCloud.md")) return fs.readFile(path, done);
+    const code = "Unknown system error -11"; // as Node.js has it on a Mac
+    done(Object.assign(new Error(`${code}: ${code}, read`), { code }));
+  };
+  return { ...fs, readFile };
+});
+
 let study: string;
 const at = (path: string) => join(study, path);
 
@@ -95,6 +105,12 @@ test("neither reads nor changes a note that is not UTF-8", async () => {
   await expect(readFile(at("old.md"))).rejects.toThrow(refusal);
   await expect(writeFile(at("old.md"), "new")).rejects.toThrow(refusal);
   expect(await readFromDisk(at("old.md"))).toEqual(latin1);
+});
+
+test("says of a note that iCloud can't fetch what it is", async () => {
+  await expect(readFile(at("Ruth in iCloud.md"))).rejects.toThrow(
+    "iCloud can't fetch “Ruth in iCloud.md” now.",
+  );
 });
 
 test("reads many notes in their order, and says which it could not read", async () => {

@@ -20,7 +20,7 @@ const readBytes = promisify(readFile);
 
 /** The text of a note. Fails when the file isn't UTF-8: written back, it would lose its accents. */
 export async function readText(path: string): Promise<string> {
-  const content = await readBytes(path);
+  const content = await readBytes(path).catch(explainFetching(path));
   assertUtf8(path, content);
   return withoutMark(content.toString("utf8"));
 }
@@ -50,7 +50,7 @@ export async function reviseText(
   let isOutdated: boolean;
   try {
     const stateRead = await file.stat({ bigint: true });
-    const before = await file.readFile();
+    const before = await file.readFile().catch(explainFetching(path));
     assertUtf8(path, before);
     const oldContent = before.toString("utf8");
     oldText = withoutMark(oldContent);
@@ -176,6 +176,15 @@ async function textWritten(path: string, text: string): Promise<void> {
       console.error("[study] post-write link-index rebuild failed", error);
     });
   });
+}
+
+/** Fails with words for the person where iCloud can't fetch a note. Node.js has no name for that. */
+function explainFetching(path: string): (error: NodeJS.ErrnoException) => never {
+  return (error) => {
+    if (error.code !== "Unknown system error -11") throw error;
+    const message = `iCloud can't fetch “${basename(path)}” now. Is this Mac online?`;
+    throw new Error(message, { cause: error });
+  };
 }
 
 function assertUtf8(path: string, content: Buffer): void {

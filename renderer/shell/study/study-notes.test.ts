@@ -80,6 +80,17 @@ test("reads on after a break in the connection, and nothing twice", async () => 
   expect(read).toHaveLength(60);
 });
 
+test("reads on when a cloud has a note again that it could not fetch", async () => {
+  const { disk, notes, tree, found } = setUp({ "/s/a.md": "mercy" });
+  const listed = tree();
+  disk.delete("/s/a.md");
+  notes.setTree(listed);
+  await vi.waitFor(() => expect(found("mercy")).toEqual([]));
+  disk.set("/s/a.md", "mercy");
+  notes.readOn();
+  await vi.waitFor(() => expect(found("mercy")).toEqual(["/s/a.md"]));
+});
+
 test("what is saved or changed while notes are read counts, not the older answer", async () => {
   const { disk, notes, tree, found } = setUp({ "/s/a.md": "old", "/s/b.md": "old", "/s/c.md": "" });
   notes.setTree(tree()); // asks for the texts as they are now

@@ -142,8 +142,11 @@ export class StudyNotes extends Store<StudyNotesState> {
     await this.#catchUp();
   }
 
-  /** Reads what could not be read before, as when the connection has ended. */
-  readOn = (): void => void this.#catchUp();
+  /** Reads what could not be read before, as when the connection has ended or a cloud could not be reached. */
+  readOn = (): void => {
+    for (const [path, text] of this.#texts) if (text === null) this.#unread.add(path);
+    void this.#catchUp();
+  };
 
   #forget(): void {
     this.#abort.abort();
