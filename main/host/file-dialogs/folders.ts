@@ -6,7 +6,7 @@ import { sanitizeFilename } from "../../../shared/paths";
 import { fanOut } from "../../frame/fan-out";
 import { ICLOUD_NAME, iCloudFolder } from "../../frame/folders";
 import { explainRefusal } from "../../frame/refused-folders";
-import { fitFolderName } from "../../study/names";
+import { assertPossibleName, fitFolderName } from "../../study/names";
 import type { Destination, Folder, FolderEntry, FolderLink } from "./records";
 
 /** What a folder shows in a dialog. One that can't be read is empty and says why. */
@@ -31,6 +31,7 @@ export async function follow(typed: string, from: string): Promise<Destination> 
   const stats = await statIfThere(path);
   if (stats?.isDirectory()) return { kind: "folder", folder: await readFolder(path) };
   const parent = dirname(path);
+  if (!stats) assertPossibleName(basename(path));
   if (!stats && !(await statIfThere(parent))?.isDirectory()) {
     throw new Error(`There is no folder "${parent}"`);
   }
