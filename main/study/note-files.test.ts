@@ -4,6 +4,7 @@ import {
   mkdir,
   readdir,
   readFile as readFromDisk,
+  rm,
   stat,
   writeFile as write,
 } from "node:fs/promises";
@@ -196,6 +197,14 @@ test.each([
   await write(at(oldName), "Text");
   expect(await renameFile(at(oldName), typed)).toBe(at(newName));
   expect(await readdir(study)).toEqual([newName]);
+});
+
+test("renames a note once more for a window that knows only its first name", async () => {
+  await write(at("Ruth.md"), "Text");
+  await Promise.all(["Namoi", "Naomi"].map((name) => renameFile(at("Ruth.md"), name)));
+  expect(await readdir(study)).toEqual(["Naomi.md"]);
+  await rm(at("Naomi.md"));
+  await expect(renameFile(at("Ruth.md"), "Boaz")).rejects.toThrow("ENOENT");
 });
 
 test.each([

@@ -12,13 +12,14 @@ import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
 import { announceMove, announceSave } from "./content-changes";
-import { moveEntry } from "./moves";
+import { followMoves, moveEntry } from "./moves";
 import {
   asListed,
   assertNotReserved,
   cleanNewName,
   createUnderFreeName,
   fitFolderName,
+  isMissing,
   isTaken,
   numberedNames,
 } from "./names";
@@ -149,6 +150,17 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
 
   const name = fitFolderName(keepExtension(typedName, oldPath));
   if (name !== fitFileName(name, "")) throw new Error("Name is too long");
+  try {
+    return await renameEntry(oldPath, name);
+  } catch (error) {
+    // A closing window may ask for two names at once, and knows only the path before both.
+    const path = followMoves(oldPath);
+    if (!isMissing(error) || path === oldPath) throw error;
+    return renameEntry(path, name);
+  }
+}
+
+async function renameEntry(oldPath: string, name: string): Promise<string> {
   const newPath = join(dirname(oldPath), name);
   if (newPath === oldPath) return oldPath;
   return inTurn([oldPath, newPath], async () => {

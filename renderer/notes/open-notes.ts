@@ -146,21 +146,17 @@ export class OpenNotes extends FileOwner<OpenNote> {
   /** Renames a note or folder on disk; open notes and tabs move along. Resolves with the new path. */
   renameFile = async (oldPath: string, newName: string): Promise<string> => {
     const note = this.find(oldPath);
-    let path = oldPath;
+    const findPath = () => note?.path ?? oldPath; // an earlier renaming may only just have ended
     let newPath = oldPath;
     let answer: Promise<string> | undefined;
-    const ask = () => {
-      path = note?.path ?? oldPath; // an earlier renaming may only just have ended
-      return this.#backEnd.renameFile(path, newName);
-    };
     const askOnce = () => {
-      answer ??= ask();
+      answer ??= this.#backEnd.renameFile(findPath(), newName);
       return answer;
     };
     this.#renamings.add(askOnce);
     await this.changeFiles(oldPath, async () => {
       newPath = await askOnce();
-      return followRename(path, newPath);
+      return followRename(findPath(), newPath);
     }).finally(() => this.#renamings.delete(askOnce));
     return newPath;
   };

@@ -123,10 +123,17 @@ test("one can type another name while the last one is still on its way", async (
   await expect.poll(() => readdir(study), PATIENTLY).toEqual([".quillmarsh", "Naomi.md"]);
 });
 
-test("a window that closes right after a key has said its last words, a title among them", async () => {
-  const { page, study, left, closeWindow } = await openRuth(`${"a long note ".repeat(20_000)}\n`);
+test("a window that closes right after a key has said its last words, the last of two titles among them", async () => {
+  const { page, study, left, hold, closeWindow } = await openRuth(
+    `${"a long note ".repeat(20_000)}\n`,
+  );
   await typeAtEnd(page, left, "the end");
-  await page.getByRole("textbox", { name: "Note title" }).first().fill("Naomi");
+  const title = page.getByRole("textbox", { name: "Note title" }).first();
+  const goOn = hold();
+  await title.fill("Namoi");
+  await title.press("Enter");
+  await title.fill("Naomi");
+  setTimeout(goOn, 500); // while the window closes
   expect(await closeWindow()).toBe(0);
   expect((await readFile(join(study, "Naomi.md"), "utf8")).endsWith("\nthe end")).toBe(true);
   expect(await readdir(study)).not.toContain("Ruth.md");
