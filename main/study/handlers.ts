@@ -21,7 +21,13 @@ import {
   takePostedPiece,
   writeGrowingFile,
 } from "./growing-files";
-import { forgetLastWords, lastWordsSettled, listLastWords, writeLastWords } from "./last-words";
+import {
+  forgetLastWords,
+  lastWordsSettled,
+  listLastWords,
+  sayLateWords,
+  writeLastWords,
+} from "./last-words";
 import {
   layoutsSettled,
   readFileOrder,
@@ -52,6 +58,7 @@ import { finishCuts } from "./unfinished-cuts";
 
 export function registerStudyHandlers(): void {
   finishCuts();
+  void sayLateWords();
   createIpcHandler("study:pick-folder", (_sender, isForNewStudy) => pickFolder(isForNewStudy));
   createIpcHandler("study:create-starter-study", () => createStarterStudy());
   createIpcHandler("study:list-files", (_sender, root) => listFiles(root));

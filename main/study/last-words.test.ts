@@ -1,13 +1,19 @@
-import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
+import { oddDisk } from "../../test/harness/odd-disk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { appFolders, setAppFolders } from "../frame/folders";
 import { getSnapshotImpl } from "../recovery/browsing";
 import { followRenamedStudy } from "../recovery/snapshots";
-import { forgetLastWords, listLastWords, writeLastWords } from "./last-words";
+import { forgetLastWords, listLastWords, sayLateWords, writeLastWords } from "./last-words";
 import { renameFile } from "./note-files";
+
+vi.mock("node:fs/promises", async (load) => {
+  const { actLikeOddDisk } = await import("../../test/harness/odd-disk");
+  return actLikeOddDisk(await load());
+});
 
 let folder: string;
 let note: string;
@@ -77,6 +83,28 @@ test("the offer of last words follows a note, and a study, that gets another nam
   await rename(folder, renamed);
   await followRenamedStudy(folder, renamed);
   expect(await listLastWords()).toMatchObject([{ vaultRoot: renamed, relativePath: "Naomi.md" }]);
+});
+
+test("last words for a disk that doesn't answer are written at the next start", async () => {
+  const records = join(appFolders().userData, "late-words");
+  let answer = () => {};
+  const end = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  oddDisk.silence = { folder, end };
+  const saying = writeLastWords(note, "one and a half\ntwo", ["one\ntwo"]);
+  await vi.waitFor(async () => expect(await readdir(records)).toHaveLength(1), 5000);
+  const [name = ""] = await readdir(records);
+  const record = await readFile(join(records, name));
+  answer();
+  expect(await saying).toBeNull();
+  expect(await readdir(records)).toEqual([]);
+
+  await writeFile(note, "one\nTWO"); // as if the program had been killed
+  await writeFile(join(records, name), record);
+  await sayLateWords();
+  expect(await readNote()).toBe("one and a half\nTWO");
+  expect(await readdir(records)).toEqual([]);
 });
 
 test("last words reach their note also where nothing can be kept", async () => {

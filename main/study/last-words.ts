@@ -11,6 +11,7 @@ import { getSnapshotImpl } from "../recovery/browsing";
 import { changeKeptWords, readKeptWords } from "../recovery/kept-words";
 import { takeSnapshot } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
+import { keepWhenLate, readLateWords, type UnsaidWords } from "./late-words";
 import { followMoves } from "./moves";
 import { writeFile } from "./note-files";
 
@@ -27,22 +28,43 @@ export function writeLastWords(
   text: string,
   texts: SaveOrigin["texts"],
 ): Promise<LastWords | null> {
+  const words = { path, text, texts };
+  return say(words, keepWhenLate(words));
+}
+
+/**
+ * Writes what an earlier run could not, as the disk didn't answer. One after another: it may still be silent,
+ * and each would keep a thread. Never fails.
+ */
+export async function sayLateWords(): Promise<void> {
+  for (const { words, forget } of readLateWords()) {
+    await say(words, forget).catch((error) => console.error("[study] late last words", error));
+  }
+}
+
+/** `forget` runs once the words are in their note, or kept for recovery. */
+function say({ path, text, texts }: UnsaidWords, forget: () => void): Promise<LastWords | null> {
   return saying.run(path, async () => {
     const isWritten = await writeFile(path, text, { texts }).then(
       (refusal) => !refusal,
       () => false,
     );
-    if (isWritten) return null;
+    if (isWritten) {
+      forget();
+      return null;
+    }
     // Before anything that takes time, as the program is about to end.
     const kept = await keep(path, text).catch((error) => {
       console.error(`[study] last words of "${path}" can't be kept`, error);
       return null;
     });
+    if (kept) forget();
     const isJoined = await joinWhenWhole(path, text, texts).catch((error) => {
       console.error(`[study] last words of "${path}" can't be written`, error);
       return false;
     });
     if (!isJoined) return kept;
+    forget();
     if (kept) await forgetLastWords(kept);
     return null;
   });
