@@ -103,6 +103,20 @@ test("follows a moved study also when its old place was removed from the list", 
   expect(await stored()).toHaveLength(1);
 });
 
+test.runIf(process.platform === "linux")(
+  "takes no other disk for a study that was the whole of one",
+  async () => {
+    const stick = {
+      name: "Stick",
+      path: "/Stick",
+      lastOpenedAt: 1,
+      ...(await identityOf("/proc")),
+    };
+    await writeRecents([stick]);
+    expect(await readRecents()).toEqual([{ ...stick, missing: true }]);
+  },
+);
+
 test("takes a plain file in the folder's place for a missing study", async () => {
   const { path } = await makeStudy("Ruth");
   await writeRecents([{ name: "Ruth", path, lastOpenedAt: 1 }]);

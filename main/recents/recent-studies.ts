@@ -1,4 +1,4 @@
-import { readdir, readFile, stat } from "node:fs/promises";
+import { lstat, readdir, readFile, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { basename } from "../../shared/paths";
@@ -110,7 +110,11 @@ async function findRenamedSibling(path: string, identity: Identity): Promise<str
   const parent = dirname(path);
   const siblings = (await readdir(parent).catch(() => [])).map((name) => join(parent, name));
   const identities = await fanOut(siblings, (sibling) => statIdentity(sibling));
-  return siblings.find((_, i) => isSameFolder(identity, identities[i])) ?? null;
+  const found = siblings.find((_, i) => isSameFolder(identity, identities[i]));
+  if (found === undefined) return null;
+  // Two sticks can have the same numbers, and where one was, another may be now.
+  const [{ dev }, { dev: parentDev }] = await Promise.all([lstat(found), lstat(parent)]);
+  return dev === parentDev ? found : null;
 }
 
 /**
@@ -124,10 +128,10 @@ async function findMoved(
   const path = listed.find(
     (other) => other.path !== study.path && isSameFolder(study, other),
   )?.path;
-  const folder = path === undefined ? null : await stat(path).catch(() => null);
-  if (!path || !folder || !isSameFolder(study, { inode: folder.ino, dev: folder.dev })) return null;
+  if (!path || !isSameFolder(study, await statIdentity(path, study.dev))) return null;
+  const { birthtimeMs } = await stat(path);
   // Some disks don't know when a folder was made, and say 1970.
-  const isOlder = folder.birthtimeMs > 0 && folder.birthtimeMs < study.lastOpenedAt;
+  const isOlder = birthtimeMs > 0 && birthtimeMs < study.lastOpenedAt;
   return isOlder && (await isDiskThere(study)) ? path : null;
 }
 
