@@ -260,6 +260,14 @@ test("callouts are boxes, and show their marks at the caret", async () => {
   expect(await readLines(page)).toEqual(["Careful", "> one", "two", "", "no more"]);
 });
 
+test("a transcript in the callout of its recording is a box in it", async () => {
+  const inner = "> > [!transcript]- Said\n> > one\n>\n> > two";
+  const { page } = await openEditor({ text: `a\n> [!tip] Early\n> Mine\n${inner}` });
+  expect(await readLines(page)).toEqual(["a", "Early", "Mine", "Said", "one", "", "> two"]);
+  await press(page, ...Array<string>(3).fill("ArrowDown"), "Home", "x");
+  expect(await readText(page)).toContain("\n> > [!transcript]- xSaid\n");
+});
+
 test("an input method replaces selected words, whatever marks they hide", async () => {
   const mounted = await openEditor({ text: "" });
   const { page } = mounted;

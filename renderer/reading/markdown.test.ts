@@ -97,6 +97,15 @@ test.each([
   expect(draw(plain)).toBe(draw(own).replace(/ data-embed-target="[^"]*"/, ""));
 });
 
+test("draws a transcript in the callout of its recording as a box of its own", () => {
+  const inner = ["> > [!transcript]- Transcript", "> > In the beginning", ">"];
+  const html = render(["> [!note] Early", "> Said:", ...inner, "> Mine", "> > yours"].join("\n"));
+  const words = html.replace(/<svg.*?<\/svg>|<span.*?>|<\/span>/g, "");
+  expect(words).toBe(
+    '<div class="rv-callout rv-callout--note"><div class="rv-callout-title">Early</div><div class="rv-callout-body">Said:<div class="rv-callout rv-callout--note"><div class="rv-callout-title">Transcript</div><div class="rv-callout-body">In the beginning</div></div>Mine<br>&gt; yours</div></div>',
+  );
+});
+
 test("takes a keyword with a hyphen for a quote", () => {
   expect(render("> [!my-note] x")).toBe("<blockquote>[!my-note] x</blockquote>");
 });
@@ -243,6 +252,7 @@ test.each([
     "\uE000",
   ],
   ...["[\n", "|a|\n", "```\n", "~~~a\n", "> [[\n", "---\n", "a\n", "|a|\n|---|\n", "![[a|\n", "&<"],
+  "> > [!a]\n>\n",
 ])("takes no longer than its length allows for %j", (piece) => {
   const note = piece.repeat(100_000 / piece.length);
   const durations = [note, `# ${note}x`, `|${note}\n|---|\n${note}`].map((text) => {

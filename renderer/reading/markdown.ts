@@ -145,10 +145,10 @@ function readQuote(lines: string[], start: number, options: RenderOptions): Bloc
   const end = findEnd(lines, start, (line) => QUOTE_RE.test(line));
   if (end === start) return null;
   const header = parseCalloutHeader((lines[start] ?? "").replace(/^\s{0,3}/, ""));
-  const text = joinLines(
-    lines
-      .slice(header ? start + 1 : start, end)
-      .map((line) => renderInline(line.replace(/^\s{0,3}>\s?/, ""), options)),
+  const quoted = lines.slice(header ? start + 1 : start, end);
+  const text = renderQuoted(
+    quoted.map((line) => line.replace(/^\s{0,3}>\s?/, "")),
+    options,
   );
   if (!header) return { html: `<blockquote>${text}</blockquote>`, end };
 
@@ -158,6 +158,21 @@ function readQuote(lines: string[], start: number, options: RenderOptions): Bloc
   const body = end > start + 1 ? `<div class="rv-callout-body">${text}</div>` : "";
   const head = `<div class="rv-callout-title">${icon}${name}</div>`;
   return { html: `<div class="rv-callout rv-callout--${variant}">${head}${body}</div>`, end };
+}
+
+/** The words of a quote. A callout among them is a box of its own, as that of a recording's transcript. */
+function renderQuoted(lines: string[], options: RenderOptions): string {
+  const parts: string[] = [];
+  let at = 0;
+  while (at < lines.length) {
+    const end = findEnd(lines, at, (line) => parseCalloutHeader(line) === null);
+    parts.push(joinLines(lines.slice(at, end).map((line) => renderInline(line, options))));
+    const callout = readQuote(lines, end, options);
+    if (callout) parts.push(callout.html);
+    // The box has room around it.
+    at = findEnd(lines, callout?.end ?? end, (line) => line.trim() === "");
+  }
+  return parts.join("");
 }
 
 function makeListRule(tag: "ul" | "ol", marker: RegExp): Rule {
