@@ -23,8 +23,8 @@ export function stripInlineMarkdown(text: string): string {
   return REPLACEMENTS.reduce((rest, [mark, words]) => rest.replace(mark, words), text).trim();
 }
 
-/** What a picture that was a link leaves behind. */
-const EMPTY_LINK_RE = new RegExp(String.raw`\[\s*\](?:${ADDRESS}|\[[^[\]]*\])`, "g");
+/** What a picture that was a link leaves behind, and a link that is still to be written: "[[]]". */
+const EMPTY_LINK_RE = new RegExp(String.raw`\[\s*\](?:${ADDRESS}|\[[^[\]]*\])|\[\[\s*\]\]`, "g");
 /** Code, and signs that a backslash takes for themselves. */
 const LITERAL_RE = /`([^`]+)`|\\([!-/:-@[-`{-~])/g;
 const LITERAL_PLACE_RE = /\uE000(\d+)\uE000/g;

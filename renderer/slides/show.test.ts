@@ -25,6 +25,7 @@ const verse = "> Weep not.\n— [[Luke 7:13]] (KJV)";
 
 test.each<[string, string, string[]]>([
   ["the title as a heading spells it", "# Luke 7:13\n\n## A\nb", ["= Luke 7:13", "# A / b"]],
+  ["a heading that says more than it", `# Luke 7:13 — Nain\n${verse}`, ["= Luke 7:13 — Nain"]],
   ["a single heading above a verse below it", `# Nain\n${verse}`, ["= Luke 7.13 / Nain"]],
   ["no words that are meant for the program", "---\ntype: topic\n---\n", ["= Luke 7.13"]],
   [
@@ -77,6 +78,11 @@ test.each<[string, string, string[]]>([
     "a callout by its title and its words",
     "# A\n> [!note] b\n> - c\n> > d\n> [!tip]\n> e",
     ["# A / ### b / - c / d / e"],
+  ],
+  [
+    "a passage to read by its name",
+    "> [!quote] Ruth 1:1\n> [[Ruth 1:1]]\n\n- [[]]",
+    ["= Ruth 1:1"],
   ],
   ["verses without marks", "> *a* **b**\n— [[John 3:16]] (KJV)", ["> a b (John 3:16)"]],
 ])("shows %s", (_name, note, slides) => {

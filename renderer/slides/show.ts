@@ -43,30 +43,34 @@ export function findSlide(show: readonly ShownSlide[], line: number): number {
   );
 }
 
-/** The title slide with what headings tell about it, and behind it what says more. */
+/**
+ * The title slide with what headings tell about it, and behind it what says more. A heading spells the name
+ * of the note better, as a file's can't have the colon of "Luke 7:13". The only one of the first level is a
+ * second line of the title, when nothing stands right below it.
+ */
 function leadIn(
   first: TitleSlide & { line: number },
   others: readonly ShownSlide[],
   noteName: string,
   lines: readonly string[],
 ): ShownSlide[] {
-  const title = { ...first };
-  if (OWN_TYPES.includes(title.subtitle ?? "")) title.subtitle = null;
+  const isOwnType = OWN_TYPES.includes(first.subtitle ?? "");
+  const title = { ...first, subtitle: isOwnType ? null : first.subtitle };
+  const isName = first.title === noteName;
   const repeated = others.map(titleOf).find((heading) => isSame(heading, first.title));
-  // The name of a file can't have the colon of "Luke 7:13".
-  if (repeated && first.title === noteName) title.title = repeated;
+  if (repeated && isName) title.title = repeated;
 
-  const show = others.filter(
+  const rest = others.filter(
     (slide) => slide.kind !== "title" || !isSame(slide.title, first.title),
   );
-  const [second] = show;
+  const [second] = rest;
   const topHeadings = others.filter(({ line }) => /^\s*#\s/.test(lines[line] ?? ""));
-  const isOnlyHeading = topHeadings.length === 1 && topHeadings[0] === second;
-  if (second?.kind === "title" && isOnlyHeading && !title.subtitle && show.length > 1) {
-    title.subtitle = second.title;
-    show.shift();
-  }
-  return [title, ...show];
+  const isSecondLine = topHeadings.length === 1 && topHeadings[0] === second && rest.length > 1;
+  if (second?.kind !== "title" || !isSecondLine || title.subtitle) return [title, ...rest];
+
+  if (isName && doesSayMore(second.title, first.title)) title.title = second.title;
+  else if (!doesSayMore(first.title, second.title)) title.subtitle = second.title;
+  return [title, ...rest.slice(1)];
 }
 
 function showSlide(slide: NoteSlide, lines: readonly string[]): ShownSlide[] {
@@ -74,7 +78,10 @@ function showSlide(slide: NoteSlide, lines: readonly string[]): ShownSlide[] {
   if (slide.kind === "title") return [{ ...slide, line: start }];
   if (slide.kind === "verse" && !isTranscript(lines[start] ?? "")) {
     const ref = sayWords(slide.ref);
-    const parts = cutText(sayWords(slide.text), LONGEST_VERSE);
+    const words = sayWords(slide.text);
+    const text = words.startsWith(ref) ? words.slice(ref.length).trim() : words; // a callout's title
+    if (!text) return [{ kind: "title", title: ref, subtitle: null, line: start }];
+    const parts = cutText(text, LONGEST_VERSE);
     return parts.map((text) => ({ kind: "verse", ref, text, line: start }));
   }
   const source = lines.slice(start, end).map((text, i) => ({ text, line: start + i }));
@@ -125,10 +132,17 @@ function titleOf(slide: ShownSlide): string {
 
 /** "Luke 7.13" and "Luke 7:13" are one. */
 function isSame(title: string, other: string): boolean {
-  const lettersOf = (text: string) =>
-    text
-      .toLowerCase()
-      .replace(/[^\p{L}\p{N}]+/gu, " ")
-      .trim();
   return lettersOf(title) === lettersOf(other);
+}
+
+/** "Luke 7:13 — Nain" says more than "Luke 7.13". */
+function doesSayMore(title: string, other: string): boolean {
+  return lettersOf(title).startsWith(`${lettersOf(other)} `);
+}
+
+function lettersOf(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, " ")
+    .trim();
 }
