@@ -273,7 +273,7 @@ test("an input method replaces selected words, whatever marks they hide", async 
   const { page } = mounted;
   const devTools = await page.context().newCDPSession(page);
   for (const [text, after] of [
-    ["a **bold** c", "你!ld** c"],
+    ["a **bold** c", "你!**ld** c"],
     ["a bold c", "你!d c"],
   ] as const) {
     await showAnew(mounted, text);

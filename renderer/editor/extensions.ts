@@ -35,6 +35,7 @@ import { wholeRows } from "./tables/whole-rows";
 import { livePreviewHighlight, makeTheme, sourceHighlight } from "./theme";
 import { tripleClick } from "./triple-click";
 import { unbrokenWords } from "./unbroken-words";
+import { wholeMarks } from "./whole-marks";
 import {
   makeWikilinkClickHandler,
   type OpenWikilink,
@@ -67,7 +68,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
     findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
-    sourceMode ? [] : [hiddenEdges, codeFences, partedWords],
+    sourceMode ? [] : [hiddenEdges, wholeMarks, codeFences, partedWords],
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     wikilinkDecorationPlugin(!sourceMode),

@@ -11,7 +11,7 @@ interface Range {
 }
 
 /** Words with the marks round them, such as bold ones or a link. */
-interface Marked extends Range {
+export interface Marked extends Range {
   textFrom: number;
   textTo: number;
   /** The opening mark that a key would write; `null` for what isn't a format. */
@@ -113,7 +113,7 @@ export function breakMarkedWords(...breakLine: StateCommand[]): StateCommand {
 }
 
 /** What is marked in the lines of a range, the innermost first. */
-function listMarked(state: EditorState, start: number, end: number): Marked[] {
+export function listMarked(state: EditorState, start: number, end: number): Marked[] {
   const { from, to } = { from: state.doc.lineAt(start).from, to: state.doc.lineAt(end).to };
   const marked: Marked[] = [
     ...listUnderlined(state, from, to).map((tags) => ({ ...tags, format: "<u>", isWhole: false })),
@@ -126,11 +126,11 @@ function listMarked(state: EditorState, start: number, end: number): Marked[] {
     enter({ name, from, to, node }) {
       const format = FORMAT_NODES[name] ?? null;
       const isWhole = WHOLE_NODES.has(name);
-      if (isWhole) marked.push({ from, to, textFrom: from, textTo: to, format, isWhole });
-      if (isWhole || (format === null && name !== "Link")) return;
-      const [opening, closing] = format
-        ? [node.firstChild, node.lastChild]
-        : node.getChildren("LinkMark");
+      if (!isWhole && format === null && name !== "Link") return;
+      const [opening, closing] =
+        format || name === "InlineCode"
+          ? [node.firstChild, node.lastChild]
+          : node.getChildren("LinkMark");
       const textFrom = opening?.to ?? from;
       marked.push({ from, to, textFrom, textTo: closing?.from ?? to, format, isWhole });
     },
