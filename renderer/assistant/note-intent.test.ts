@@ -20,6 +20,7 @@ test.each([
   "Save the three best verses in this note",
   "Please add a list of the judges to my note",
   "Now append a closing prayer to the note",
+  "Let's add a prayer to this note",
   "I'd like you to write a prayer into my note",
   "Find a verse on hope, then paste the text into this note",
 ])("hears in “%s” a wish to have it in the note", (text) => {
@@ -44,6 +45,10 @@ test.each([
   "Do not add this to my notes",
   "Never write into my note",
   "Answer here and never save that to my note",
+  "Write nothing into my note",
+  "Write me an answer here, not into my note",
+  "No need to save it to my note",
+  "Summarise the text that was copied into my note",
   "I put that in my notes yesterday. Is it right?",
   "Write three questions on the text in my note",
   "Write a prayer that fits to my note",

@@ -4,9 +4,9 @@ import { findTool } from "./tools";
 
 /** How a command begins, in the midst of a sentence too: "Look up Ruth, and could you please …". */
 const START =
-  /(?:^|[,;:–—]|\b(?:and|then|but|so|also|now|just|please|kindly|(?:can|could|would|will) you|you to)\b)\W*/;
+  /(?:^|[,;:–—]|\b(?:and|then|but|so|also|now|just|please|kindly|let['’]?s|(?:can|could|would|will) you|you to)\b)\W*/;
 /** What stands between a command and its place: not "what I wrote", as that was written elsewhere. */
-const BETWEEN = /\b(?:(?!\b(?:i|we|you)\b).){0,300}\b/;
+const BETWEEN = /\b(?:(?!\b(?:i|we|you|that was|that were)\b).){0,300}\b/;
 
 const INTENT_PATTERNS = [
   // A note is named in the same words as the place for something new, and as the place where it stands.
@@ -31,7 +31,7 @@ function buildCommand(verb: RegExp, place: RegExp): RegExp {
 /** "Can you add it?" wishes for something, "How do I add it?" doesn't. */
 const QUESTION_RE =
   /^\W*(what|which|who|whose|when|where|why|how|did|does|do (i|we|you|they|my|the|any)|is|are|was|were|has|have|had|should)\b/;
-const REFUSAL_RE = /\b(don['’]?t|do not|never)\b/;
+const REFUSAL_RE = /\b(don['’]?t|do not|never|nothing|no need|not (in|into|onto))\b/;
 
 /** What sounds like it, but speaks of something else. Taken out in this order. */
 const NEGATIVE_PHRASES = [
