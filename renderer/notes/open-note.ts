@@ -226,7 +226,8 @@ function keepAdditionAt(place: number, text: string, news: string): string {
   const [head, tail] = [text.slice(0, place), text.slice(place)];
   const known = text.trimEnd();
   if (tail.trim() === "" || !news.startsWith(known)) return news;
-  const addition = news.slice(known.length).replace(/^\n{1,2}/, "");
+  // A blank behind the last word has come along.
+  const addition = news.slice(known.length).replace(/^[^\S\n]*\n{1,2}/, "");
   const longer = appendWithSeparator(head, addition);
   return longer + betweenWords(longer, tail) + tail;
 }

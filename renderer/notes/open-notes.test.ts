@@ -521,20 +521,22 @@ test.each<[string, (desk: Desk) => unknown, string]>([
 });
 
 test.each([
-  ["saved", "Ruth\n\nBoaz\n\nand Naomi"],
-  ["not yet saved", "Ruth\n\nand Naomi"],
-])("what is typed behind an addition stays behind it, %s", async (_name, written) => {
+  ["saved", "\nBoaz", "Ruth\n\nBoaz\n\nand Naomi"],
+  ["saved in the midst of a sentence", "\nBoaz ", "Ruth\n\nBoaz\n\nand Naomi"],
+  ["not yet saved", "\nBoaz", "Ruth\n\nand Naomi"],
+  ["not yet saved in the midst of a sentence", "\nBoaz ", "Ruth\n\nand Naomi"],
+])("what is typed behind an addition stays behind it, %s", async (_name, typed, written) => {
   const { desk, disk, notes, editor, readFile } = await openRuth("Ruth\n");
   notes.typePreview(RUTH, "call", { from: 5, to: 5, insert: "\n\nand Nao" });
-  editor.write("\nBoaz");
+  editor.write(typed);
   if (written.includes("Boaz")) await desk.rest();
   disk.files.set(RUTH, written);
   disk.ownTexts.set(RUTH, written);
   await desk.finish(notes.takeWritten("call"));
-  expect(editor.text).toBe("Ruth\n\nand Naomi\nBoaz");
-  expect(await readFile()).toBe("Ruth\n\nand Naomi\nBoaz");
+  expect(editor.text).toBe(`Ruth\n\nand Naomi${typed}`);
+  expect(await readFile()).toBe(`Ruth\n\nand Naomi${typed}`);
   editor.undo();
-  expect(await readFile()).toBe("Ruth\n\nBoaz");
+  expect(await readFile()).toBe(`Ruth\n${typed}`);
 });
 
 test.each<[string, (desk: Desk) => unknown, string[]]>([
