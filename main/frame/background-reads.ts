@@ -14,7 +14,7 @@ let running = 0;
 let quickInARow = 0;
 
 /**
- * Runs one of many reads for which nobody waits. A cloud's folder fetches each file when it is read, for
+ * Runs one of many reads, behind whatever is urgent. A cloud's folder fetches each file when it is read, for
  * seconds: with all threads busy, what the person writes would wait until the last file has arrived. Call it
  * outside of the notes' turns, as those that run may be waiting for one.
  */

@@ -197,9 +197,8 @@ async function lookAtAll(rootPath: string, signal: AbortSignal): Promise<FoundFi
   const files = await collectFiles(rootPath, ({ name }) => isIndexed(name));
   const read = makeQuickReader();
   // Once the study is left nothing more is read: whatever comes back is dropped.
-  return fanOut(files, async ({ abs }) =>
-    signal.aborted ? { path: abs, exists: true, meta: null } : readFound(abs, read),
-  );
+  const readWanted: Reader = async (path) => (signal.aborted ? "" : read(path));
+  return fanOut(files, ({ abs }) => readFound(abs, readWanted));
 }
 
 /** Looks at the files that have come, gone or changed since a moment, in ms since the epoch. */

@@ -9,6 +9,7 @@ import {
   topicKey,
 } from "../../shared/topic-names";
 import { atomicWriteJson, retryWhileHeld } from "../frame/atomic-write";
+import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
@@ -67,7 +68,9 @@ export async function renameTopic(
   // Found beforehand, so that the saves of all other notes need not wait for the rename.
   const allNotes = await walkMarkdownFiles(await findVaultRoot(oldPath));
   const elsewhere = allNotes.filter((path) => !isWithin(oldPath, path));
-  const texts = await fanOut(elsewhere, (path) => inTurn(path, () => readMapped(path, mapping)));
+  const texts = await fanOut(elsewhere, (path) =>
+    readInBackground(() => inTurn(path, () => readMapped(path, mapping))),
+  );
   const taggedElsewhere = elsewhere.filter((_, i) => texts[i] !== null);
 
   return inTurn([oldPath, newPath, ...taggedElsewhere], async () => {
