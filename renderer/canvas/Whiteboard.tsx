@@ -149,8 +149,8 @@ function Board({ canvas, groupId, inputs }: WhiteboardProps) {
       window.removeEventListener("pointerup", end);
       window.removeEventListener("pointercancel", end);
       const isPress = type === "pointerup"; // else words are dragged, and the next press may be elsewhere
-      if (isPress && !paneRef.current?.contains(document.activeElement))
-        focusBoard(paneRef.current);
+      if (!isPress || paneRef.current?.contains(document.activeElement)) return;
+      focusBoard(paneRef.current);
     };
     window.addEventListener("pointerup", end);
     window.addEventListener("pointercancel", end);

@@ -24,8 +24,8 @@ export type ShownSlide = (TitleSlide | VerseSlide | TextSlide) & { line: number 
 /** In letters. A longer passage goes on on another slide. */
 const LONGEST_VERSE = 420;
 
-/** What the program itself writes as a note's `type`: nothing that a room should read. */
-const OWN_TYPES = ["topic", "topic-index", "chapter", "reference"];
+/** Types of notes that are words of the program. "sermon" can be read by a room. */
+const OWN_TYPES = ["topic", "topic-index", "chapter", "reference", "book-outline", "verse-study"];
 
 /** What is shown of a note, on the screen and in a file. The name stands in for a missing title. */
 export function makeShow(content: string, noteName: string): ShownSlide[] {
@@ -87,8 +87,9 @@ function showSlide(slide: NoteSlide, lines: readonly string[]): ShownSlide[] {
   const source = lines.slice(start, end).map((text, i) => ({ text, line: start + i }));
   const texts = readSlideTexts(source);
   const title = slide.kind === "section" && slide.title ? (texts.shift()?.words ?? "") : "";
-  if (texts.length === 0)
+  if (texts.length === 0) {
     return title ? [{ kind: "title", title, subtitle: null, line: start }] : [];
+  }
   return fillPages(texts).map((texts, i) => {
     const line = i === 0 ? start : (texts[0]?.line ?? start);
     return { kind: "text", title, texts, line };
