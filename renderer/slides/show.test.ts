@@ -97,8 +97,9 @@ test("leaves out what is meant for the preacher", () => {
     { showTimestamps: false },
   );
   const note = `${template?.body}\n![[recordings/a.webm]]\n${transcript}\n\n*Why?*`;
-  const words = sketch(makeShow(note, "Note")).slice(2);
+  const words = sketch(makeShow(note, "Note")).slice(1);
   expect(words).toEqual([
+    "# {{preached}} — {{title}} / Text: {{text}}",
     "= Introduction",
     "= Main points",
     "= Application",

@@ -33,6 +33,7 @@ const SILENT_LINES = [
   /^\s*\[\^[^[\]]+\]:/, // a footnote
   /^\s*\[[^[\]]+\]:\s*<?(?:\w+:\/\/|[./#])/, // where a link leads: "[1]: https://…"
   /^\s*#[\p{L}\p{N}_/-]+(?:\s+#[\p{L}\p{N}_/-]+)*\s*$/u, // tags alone
+  /^\*\*Audience:\*\*/, // of a sermon from the template: it knows who it is
 ];
 
 /** The lines of a note as the room reads them: without marks, and without what is meant for the preacher. */

@@ -24,7 +24,7 @@ Arrow keys and the space bar lead through the slides, and so do the buttons belo
 - **Points** — list items and paragraphs fill it, and go on on another slide when there are many.
 - **Verses** — a quotation with its reference gets a slide to itself.
 
-What is meant for you alone stays in the note: tags, the questions of the template "Sermon notes" and what a recording says.
+What is meant for you alone stays in the note: tags, the questions and the audience in the template "Sermon notes", and what a recording says.
 
 Run "View note as slides" to see them, and go back to the text to change them.`,
   },
