@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { dismissToast, pushToast, subscribeToasts, tryWithToast } from "./toasts";
+import { dismissToast, pushToast, subscribeToasts, tellWhile, tryWithToast } from "./toasts";
 
 /** Every list of messages that a container would have shown since it came, the latest last. */
 let shown: string[][];
@@ -59,6 +59,17 @@ test("a listener may change the list that it gets", () => {
   end();
   mountContainer();
   expect(shown).toEqual([["kept"]]);
+});
+
+test("what takes long is told until it is over", async () => {
+  const operation = tellWhile("Renaming…", () => new Promise((end) => setTimeout(end, 60_000)));
+  vi.advanceTimersByTime(999);
+  expect(shown.at(-1)).toEqual([]);
+  vi.advanceTimersByTime(59_000);
+  expect(shown.at(-1)).toEqual(["Renaming…"]);
+  vi.advanceTimersByTime(1);
+  await operation;
+  expect(shown.at(-1)).toEqual([]);
 });
 
 test.each([

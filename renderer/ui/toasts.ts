@@ -15,6 +15,7 @@ export interface Toast {
 type ToastListener = (toasts: Toast[]) => void;
 
 const DEFAULT_TIMEOUT_MS = 4000;
+const LONG_MS = 1000;
 
 // One list for the whole window, oldest first. It lives outside every view, so that a toast waits
 // while none is there to show it.
@@ -65,6 +66,20 @@ export async function tryWithToast<T>(
     if (context) console.error(`[${context}]`, error);
     pushToast({ kind: "error", message: errorText(error) });
     return null;
+  }
+}
+
+/** Runs an operation, and tells what is going on once it has taken a second: others may be waiting for it. */
+export async function tellWhile<T>(message: string, operation: () => Promise<T>): Promise<T> {
+  let id = "";
+  const timer = setTimeout(() => {
+    id = pushToast({ kind: "info", message, timeoutMs: 0 });
+  }, LONG_MS);
+  try {
+    return await operation();
+  } finally {
+    clearTimeout(timer);
+    dismissToast(id);
   }
 }
 

@@ -18,7 +18,7 @@ import { listTopicFolders } from "../../notes/topics";
 import type { FileActions } from "../../sidebar/note-menu";
 import { errorText } from "../../ui/error-text";
 import type { typeAhead } from "../../ui/held-letters";
-import { pushToast, tryWithToast } from "../../ui/toasts";
+import { pushToast, tellWhile, tryWithToast } from "../../ui/toasts";
 import { followReconciling, followTopicRename, type TabMove } from "../../workspace/moved-tabs";
 import type { WantedFocus } from "../../workspace/panes/wanted-focus";
 import { topicNameToPath } from "../../workspace/tab-paths";
@@ -91,10 +91,12 @@ export function createFileActions(deps: FileActionsDeps) {
   async function renameTopic(oldPath: string, newName: string): Promise<void> {
     let result: TopicRenameResult = { newPath: oldPath, updatedNotes: 0, renamedFiles: 0 };
     await notes.flushSave(); // it also writes into notes elsewhere
-    await notes.changeFiles(oldPath, async () => {
-      result = await backEnd.renameTopic(oldPath, newName);
-      return followTopicRename(oldPath, result.newPath);
-    });
+    await tellWhile(`Renaming “${basename(oldPath)}” in all its notes…`, () =>
+      notes.changeFiles(oldPath, async () => {
+        result = await backEnd.renameTopic(oldPath, newName);
+        return followTopicRename(oldPath, result.newPath);
+      }),
+    );
     if (result.newPath !== oldPath) fileOrder.handleRename(oldPath, result.newPath);
     await study.refreshTree();
     const changes = [countRetagged(result), countRenamed(result)].filter(Boolean);
@@ -243,14 +245,16 @@ export function createFileActions(deps: FileActionsDeps) {
       await tryWithToast(
         async () => {
           await notes.flushSave();
-          await notes.changeFiles(joinPath(root.path, TOPICS_ROOT_NAME), async () => {
-            result = await backEnd.reconcileTopics(root.path);
-            const files = flattenStudyFiles(await backEnd.listFiles(root.path));
-            const paths = new Set(files.map(({ path }) => path));
-            const topics = listTopicFolders(root).map(({ name }) => name);
-            follow = followReconciling(root.path, topics, (path) => paths.has(path));
-            return follow;
-          });
+          await tellWhile("Bringing all notes in line with their topics…", () =>
+            notes.changeFiles(joinPath(root.path, TOPICS_ROOT_NAME), async () => {
+              result = await backEnd.reconcileTopics(root.path);
+              const files = flattenStudyFiles(await backEnd.listFiles(root.path));
+              const paths = new Set(files.map(({ path }) => path));
+              const topics = listTopicFolders(root).map(({ name }) => name);
+              follow = followReconciling(root.path, topics, (path) => paths.has(path));
+              return follow;
+            }),
+          );
           for (const { path } of flattenStudyFiles(root)) keepPlace(path, follow(path));
           await study.refreshTree();
           const changes = [countRenamed(result), countRetagged(result)].filter(Boolean);

@@ -1,4 +1,5 @@
 import type { Api } from "../../../shared/bridge-contract";
+import { basename } from "../../../shared/paths";
 import type { StudyTreeNode } from "../../../shared/study";
 import { Store } from "../../stores/store";
 import { errorText } from "../../ui/error-text";
@@ -44,6 +45,10 @@ interface StudyDeps {
   offerTour?: () => void;
 }
 
+/** When to say that a study takes long to open, and when to give way to what is opened from outside. */
+const LONG_MS = 3000;
+const PATIENCE_MS = 10_000;
+
 const NO_STUDY = { root: null, canvases: [] };
 
 /** The open study: opens, follows and closes its folder, and keeps its tabs and panes. */
@@ -69,12 +74,12 @@ export class Study extends Store<StudyState> {
     return this.#lastLoad;
   };
 
-  /** Resolves when no study is being opened. */
+  /** Resolves when no study is being opened, or one whose disk may never answer. */
   settled = async (): Promise<void> => {
     let load: Promise<boolean>;
     do {
       load = this.#lastLoad;
-      await load;
+      await Promise.race([load, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
     } while (load !== this.#lastLoad);
   };
 
@@ -86,6 +91,10 @@ export class Study extends Store<StudyState> {
     const turn = await this.#close();
     if (turn === null) return false;
     this.#change({ error: null });
+    const timer = setTimeout(() => {
+      if (turn !== this.#turn) return;
+      this.#change({ error: `“${basename(path)}” takes long to open. Its disk may be away.` });
+    }, LONG_MS);
     try {
       const [root, layout] = await Promise.all([
         backEnd.listFiles(path),
@@ -99,12 +108,14 @@ export class Study extends Store<StudyState> {
         workspace.dispatch({ type: "RESTORE", persisted: dropForeignTabs(layout, path) });
       }
       this.#layout = new LayoutWriter(backEnd, workspace, path);
-      this.#change({ root });
+      this.#change({ root, error: null });
     } catch (error) {
       if (turn !== this.#turn) return false;
       this.#change({ error: explainListing(error) });
       void recents.change((list) => removeRecent(list, path)).catch(logAs("App.write-recents"));
       return false;
+    } finally {
+      clearTimeout(timer);
     }
     for (const { activeTab } of walkGroups(workspace.getState().root)) {
       if (activeTab) void notes.loadFileContent(activeTab);
