@@ -237,6 +237,7 @@ test("a changed key goes before all others, and its command is named with it", a
 
 test("so do those beside selected verses", async () => {
   const { page, text, read } = await openRuth();
+  await page.setViewportSize({ width: 1920, height: 820 }); // in a narrow pane no keys are named
   await text.click();
   await page.keyboard.press("Control+End");
   await page.keyboard.press("Control+p");

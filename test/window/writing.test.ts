@@ -1,5 +1,6 @@
 import { readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openStudy } from "../harness/study";
 
@@ -225,17 +226,20 @@ test("Ctrl+E goes through the modes wherever the focus is, one at a time", async
 test("the dock lies neither on the line that is written nor on the hint", async () => {
   const { page, keys } = await openRuth("One");
   await page.setViewportSize({ width: 720, height: 480 });
+  const roomAboveDock = async (place: Locator) => {
+    const dock = await page.getByRole("toolbar", { name: "Workspace dock" }).boundingBox();
+    const box = await place.boundingBox();
+    if (!dock || !box) throw new Error("Both are to be seen");
+    return dock.y - box.y - box.height;
+  };
   const hint = page.getByText(/Press Ctrl\+E to switch view/);
-  await expect.poll(() => hint.isVisible()).toBe(false);
+  await expect.poll(() => roomAboveDock(hint)).toBeGreaterThan(0);
   await keys.type("\nand another".repeat(15));
-  const dock = await page.getByRole("toolbar", { name: "Workspace dock" }).boundingBox();
-  const line = await page.locator(".cm-line").last().boundingBox();
-  if (!dock || !line) throw new Error("Dock and line are to be seen");
-  expect(line.y + line.height).toBeLessThan(dock.y);
+  expect(await roomAboveDock(page.locator(".cm-line").last())).toBeGreaterThan(0);
 
   await page.setViewportSize({ width: 1000, height: 480 });
   await page.getByRole("button", { name: "Hide right sidebar" }).click();
-  await expect.poll(() => hint.isVisible()).toBe(true);
+  await expect.poll(() => roomAboveDock(hint)).toBeLessThan(0); // beside it, in the corner
 });
 
 test("each view of a note begins with the line that the last one showed", async () => {
