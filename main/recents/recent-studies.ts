@@ -7,6 +7,7 @@ import { isRecord } from "../../shared/settings";
 import type { RecentStudy } from "../../shared/study";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
+import { lookFirst } from "../frame/first-look";
 import { appFolders } from "../frame/folders";
 import { followRenamedStudy } from "../recovery/snapshots";
 
@@ -167,9 +168,7 @@ function statIdentity(path: string, dev?: number): Promise<Identity | null | und
     );
     if (isSilent || unanswered.size >= MOST_SILENT_DISKS) return undefined;
     unanswered.set(path, dev);
-    const answer = stat(path)
-      .catch(() => null)
-      .finally(() => unanswered.delete(path));
+    const answer = lookFirst(path).finally(() => unanswered.delete(path));
     const stats = await Promise.race([answer, sleep(ANSWER_MS, undefined, { ref: false })]);
     if (stats === undefined) return undefined;
     return stats?.isDirectory() ? { inode: stats.ino, dev: stats.dev } : null;

@@ -8,6 +8,7 @@ import {
 } from "../../shared/saved-layout";
 import type { FileOrder, PersistedWorkspace } from "../../shared/study";
 import { atomicWriteJson } from "../frame/atomic-write";
+import { lookFirst } from "../frame/first-look";
 import { SerialQueues } from "../frame/serial-queues";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { readHiddenFile } from "./hidden-folder";
@@ -54,6 +55,7 @@ export function layoutsSettled(): Promise<void> {
 function readStateFile(studyRoot: string, name: string): Promise<{ value: unknown } | null> {
   const file = join(studyRoot, WORKSPACE_DIR, name);
   return queues.run(file, async () => {
+    await lookFirst(studyRoot);
     const text = await readHiddenFile(file);
     return text === null ? null : { value: JSON.parse(text) };
   });
@@ -62,6 +64,7 @@ function readStateFile(studyRoot: string, name: string): Promise<{ value: unknow
 function writeStateFile(studyRoot: string, name: string, makeData: () => unknown): Promise<void> {
   const file = join(studyRoot, WORKSPACE_DIR, name);
   return queues.run(file, async () => {
+    await lookFirst(studyRoot);
     // A study that was moved away must not come back as an empty folder.
     await access(studyRoot);
     await atomicWriteJson(file, await makeData());

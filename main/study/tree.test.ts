@@ -1,9 +1,11 @@
 import { mkdir, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { StudyTreeNode } from "../../shared/study";
 import { oddDisk } from "../../test/harness/odd-disk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { readWorkspace } from "./layout-files";
 import { listCanvases, listFiles } from "./tree";
 import { collectFiles, walkMarkdownFiles } from "./walk";
 
@@ -88,6 +90,28 @@ test("leaves out a folder that nobody may read, as the root of a disk has one", 
   oddDisk.lockedFolder = study;
   await expect(listFiles(study)).rejects.toThrow("EACCES");
   oddDisk.lockedFolder = "";
+});
+
+test("asks a disk that doesn't answer once, however often its study is opened", async () => {
+  await addFiles("Ruth.md");
+  let answer = () => {};
+  const end = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  let questionCount = 0;
+  oddDisk.silence = {
+    folder: study,
+    get end() {
+      questionCount++;
+      return end;
+    },
+  };
+  const openings = [1, 2].map(() => Promise.all([listFiles(study), readWorkspace(study)]));
+  await setTimeout(50);
+  expect(questionCount).toBe(1);
+  answer();
+  const [[tree] = []] = await Promise.all(openings);
+  expect(tree?.children?.map(outline)).toEqual(["Ruth.md"]);
 });
 
 test("walks with the names that the caller wants", async () => {

@@ -1,6 +1,7 @@
 import { basename, isCanvasName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
+import { lookFirst } from "../frame/first-look";
 import { explainRefusal } from "../frame/refused-folders";
 import { removeLinkedFolder } from "./hidden-folder";
 import { collectFiles, readCreatedAt, readDirTree } from "./walk";
@@ -9,6 +10,7 @@ const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
 
 /** The whole study as the window shows it: folders and notes. Each opening begins with this. */
 export async function listFiles(rootPath: string): Promise<StudyTreeNode> {
+  await lookFirst(rootPath);
   await removeLinkedFolder(rootPath);
   const [children, createdAt] = await Promise.all([
     readDirTree(rootPath),
