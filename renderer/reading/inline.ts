@@ -222,15 +222,31 @@ function replaceLinks(
   return result + text.slice(done);
 }
 
-/** Reads the address at a place, with the title behind it and the closing bracket. */
+/**
+ * Reads the address at a place, with the title behind it and the closing bracket. It may hold one pair of
+ * brackets, as many names of files and web pages do, and blanks where it stands between angle brackets.
+ */
 function makeAddressReader(text: string) {
   const findEnd = makeSeeker(text, /[\s)]/);
+  const findSecondEnd = makeSeeker(text, /[\s)]/);
+  const findAngle = makeSeeker(text, />/);
   const findWord = makeSeeker(text, /\S/);
   const findQuote = makeSeeker(text, /"/);
+
+  /** Where the address ends. */
+  function findUrlEnd(start: number): number {
+    const end = findEnd(start);
+    if (text[end] !== ")" || !text.slice(start, end).includes("(")) return end;
+    const secondEnd = findSecondEnd(end + 1);
+    return text[secondEnd] === ")" ? secondEnd : end;
+  }
+
   return (start: number): { url: string; end: number } | null => {
-    const urlEnd = findEnd(start);
+    const angle = text[start] === "<" ? findAngle(start) : text.length;
+    const isAngled = angle < text.length && angle > start + 1;
+    const urlEnd = isAngled ? angle + 1 : findUrlEnd(start);
     if (urlEnd === start || urlEnd === text.length) return null;
-    const url = text.slice(start, urlEnd);
+    const url = isAngled ? text.slice(start + 1, angle) : text.slice(start, urlEnd);
     if (text[urlEnd] === ")") return { url, end: urlEnd + 1 };
     const title = findWord(urlEnd);
     if (text[title] !== '"') return null;

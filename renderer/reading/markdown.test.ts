@@ -87,6 +87,8 @@ test.each([
   ["beside the note", "![a](b.png)", "![[Sermons/2020/b.png|a]]"],
   ["above it", "![a](../../b%20c.png#d)", "![[b c.png|a]]"],
   ["without words", "![](./b.png)", "![[Sermons/2020/b.png]]"],
+  ["by a name with brackets", "![a](b%20(1).png)", "![[Sermons/2020/b (1).png|a]]"],
+  ["by a name with blanks", '![a](<b c.png> "t")', "![[Sermons/2020/b c.png|a]]"],
   ["from the top", "[a](/b/c.png)", "[[b/c.png|a]]"],
   ["out of the study", "![a](../../../../b.png)", "![[b.png|a]]"],
   ["with a broken address", "![a](100%.png)", "![[Sermons/2020/100%.png|a]]"],
@@ -159,6 +161,7 @@ test.each([
     "<https://a.b/c_d_e> <https://a.b?c&d> https://a.b",
     `<a href="https://a.b/c_d_e" ${web}>https://a.b/c_d_e</a> &lt;https://a.b?c&amp;d&gt; https://a.b`,
   ],
+  ["([a](http://b/c_(d)))", `(<a href="http://b/c_(d)" ${web}>a</a>)`],
   // Pictures and embeds
   [
     '![a `b`](http://c/d_e_f.png "t") ![](g)',
