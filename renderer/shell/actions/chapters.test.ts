@@ -12,7 +12,7 @@ function openBible(stored: Record<string, string> = {}) {
   const root = { kind: "dir" as const, name: "study", path: "/study", createdAt: 0 };
   const scripture = createChapters({
     workspace,
-    notes: { flushSave: async () => {} },
+    notes: { openWhenSaved: async (path, open) => open(path) },
     study: { getState: () => ({ root, canvases: [], isBusy: false, error: null }) },
     storage: {
       getItem: (key) => stored[key] ?? null,
