@@ -47,8 +47,8 @@ export function readLateWords(): { words: UnsaidWords; forget: () => void }[] {
     const forget = () => rmSync(record, { force: true });
     try {
       return { words: JSON.parse(readFileSync(record, "utf8")), forget };
-    } catch {
-      forget(); // the program was killed as it wrote this
+    } catch (error) {
+      if (error instanceof SyntaxError) forget(); // the program was killed as it wrote this
       return [];
     }
   });
