@@ -104,7 +104,7 @@ export class CanvasFiles {
     canvas.sent = keepStored(scene);
     try {
       const origin = isAnew ? null : disk.digest;
-      const answer = await this.#backEnd.writeCanvas(canvas.path, pieces, origin);
+      const answer = await canvas.awaitDisk(this.#backEnd.writeCanvas(canvas.path, pieces, origin));
       if (isAway(canvas)) return; // nobody knows which file that was
       if ("refusal" in answer) {
         canvas.sent = null; // it surely hasn't got there

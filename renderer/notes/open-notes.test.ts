@@ -74,7 +74,7 @@ test("a note is written half a second after the last letter, and only when it ha
 test("a note whose disk doesn't answer says so until it does", async () => {
   const { desk, editor, note, readFile } = await openRuth("Ruth");
   editor.write(" gleaned");
-  await desk.pass(11_000); // the disk is asked, and says nothing
+  await desk.pass(21_000); // the disk is asked, and says nothing
   expect(note.problem.getState()).toMatchObject({ reason: "Its disk doesn’t answer." });
   expect(await readFile()).toBe("Ruth gleaned");
   expect(note.problem.getState()).toBeNull();

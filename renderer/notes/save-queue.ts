@@ -9,8 +9,6 @@ import { NoteFile } from "./note-file";
 import type { OpenNote } from "./open-note";
 
 const RETRY_MS = 5000;
-/** A network drive that is away may say nothing for minutes, or for ever. */
-const SILENCE_MS = 10_000;
 
 type FileRequests = Pick<Api["study"], "readFile" | "lookAtFile" | "writeFile">;
 
@@ -114,16 +112,11 @@ export class SaveQueue {
 
     const { content, texts } = step;
     let refusal: FoundText | undefined;
-    const timer = setTimeout(() => {
-      note.problem.setState({ kind: "unsaved", reason: "Its disk doesn’t answer." });
-    }, SILENCE_MS);
     try {
-      refusal = await this.#backEnd.writeFile(note.path, content, { texts });
+      refusal = await note.awaitDisk(this.#backEnd.writeFile(note.path, content, { texts }));
     } catch (error) {
       this.#fail(note, error);
       return;
-    } finally {
-      clearTimeout(timer);
     }
     if (note.isMoving) return; // nobody knows which file that was
     disk.hearAnswer(content);

@@ -1,6 +1,9 @@
 import type { LastWords } from "../../shared/recovery";
 import { Store } from "../stores/store";
 
+/** A network drive that is away may say nothing for minutes, or for ever. */
+const SILENCE_MS = 20_000;
+
 /** Why an open file isn't on the disk as it should be. */
 export type SaveProblem = { kind: "unsaved"; reason: string } | { kind: "gone" };
 
@@ -46,6 +49,14 @@ export abstract class OpenFile {
   /** Whether there is a file that takes what is written, as far as anybody knows. */
   get hasPlace(): boolean {
     return this.problem.getState() === null;
+  }
+
+  /** Hands on the answer to a save, and tells the person when the disk gives none. */
+  awaitDisk<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    const timer = setTimeout(() => {
+      this.problem.setState({ kind: "unsaved", reason: "Its disk doesn’t answer." });
+    }, SILENCE_MS);
+    return answer.finally(() => clearTimeout(timer));
   }
 
   /** What a window has to say of it that is about to go, and may yet stay; `null` if it was never read. */
