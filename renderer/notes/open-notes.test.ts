@@ -71,11 +71,14 @@ test("a note is written half a second after the last letter, and only when it ha
   expect(disk.writes).toHaveLength(1);
 });
 
-test("a note whose disk doesn't answer says so until it does", async () => {
-  const { desk, editor, note, readFile } = await openRuth("Ruth");
+test("a note whose disk doesn't answer says so until it does, and holds up no other tab", async () => {
+  const { desk, editor, note, listTabs, readFile } = await openRuth("Ruth");
   editor.write(" gleaned");
   await desk.pass(21_000); // the disk is asked, and says nothing
   expect(note.problem.getState()).toMatchObject({ reason: "Its disk doesn’t answer." });
+  void desk.opening.handleOpenFile("bible://Ruth/1");
+  await desk.pass(1000);
+  expect(listTabs()).toEqual([RUTH, "bible://Ruth/1"]);
   expect(await readFile()).toBe("Ruth gleaned");
   expect(note.problem.getState()).toBeNull();
 });

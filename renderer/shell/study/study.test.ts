@@ -182,3 +182,20 @@ test("takes in what changed before the folder was watched, and nothing that says
   await new Promise((resolve) => setTimeout(resolve));
   expect(study.getState().root).toBe(root);
 });
+
+test("says so when a study's disk doesn't answer, and lets others be opened from outside", async () => {
+  vi.useFakeTimers();
+  const { study, answer } = setUp();
+  const opening = study.loadStudy("/shares/a");
+  const settled = vi.fn();
+  void study.settled().then(settled);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(study.getState().error).toBe("“a” takes long to open. Its disk may be away.");
+  expect(settled).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(settled).toHaveBeenCalled();
+  vi.useRealTimers();
+  await answer("/shares/a");
+  expect(await opening).toBe(true);
+  expect(study.getState().error).toBeNull();
+});
