@@ -396,7 +396,7 @@ test("any button opens a wiki link, and the caret stays", async () => {
 test("a press beside or below the text goes to the nearest place", async () => {
   const { page } = await openEditor({ text: "one\ntwo" });
   const first = await page.getByText("one", { exact: true }).boundingBox();
-  await page.mouse.click(790, (first?.y ?? 0) + 10);
+  await page.mouse.click(770, (first?.y ?? 0) + 10);
   await press(page, "x");
   await page.mouse.click(400, 580);
   await press(page, "y");

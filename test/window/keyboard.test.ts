@@ -154,7 +154,7 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   await keyboard.type("Of Boaz.\nOf Obed.");
   goOn();
   const readNew = () => readFile(join(study, "Untitled.md"), "utf8").catch(String);
-  await expect.poll(readNew, PATIENTLY).toMatch(/# Untitled\nOf Boaz\.\nOf Obed\.$/);
+  await expect.poll(readNew, PATIENTLY).toMatch(/# Untitled\n\nOf Boaz\.\nOf Obed\.$/);
 });
 
 test("a tab that is dragged to another pane keeps its caret, and what can be undone", async () => {
