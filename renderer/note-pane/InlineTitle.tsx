@@ -48,7 +48,9 @@ export const InlineTitle = memo(function InlineTitle({
     if (newName === "" || noteName(newName) === name) return showName();
     if (newName === wantedRef.current) return;
     wantedRef.current = newName;
-    await onRename(path, newName).catch(showName);
+    await onRename(path, newName).catch(() => {
+      if (document.activeElement !== ref.current) showName(); // else it is still being typed
+    });
     if (newName === wantedRef.current) wantedRef.current = null;
   }
 

@@ -43,9 +43,10 @@ export function ChipEditor({ name, items, onChange }: ChipEditorProps) {
             type="button"
             title="Remove"
             aria-label={`Remove ${item}`}
-            onClick={() => {
+            onClick={({ currentTarget }) => {
               onChange(items.toSpliced(i, 1));
-              field.current?.focus(); // the button just pressed is gone
+              // The button is about to go.
+              if (currentTarget === document.activeElement) field.current?.focus();
             }}
           >
             ×

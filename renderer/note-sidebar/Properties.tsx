@@ -81,8 +81,10 @@ function PropertiesForm({ content, readContent, onChange }: PropertiesProps) {
           onRename={(typedName) => rename(name, typedName)}
           onChange={(newValue) => change((note) => setProperty(note, name, newValue))}
           onRemove={() => {
-            change((note) => removeProperty(note, name));
-            addButton.current?.focus({ preventScroll: true }); // the button just pressed is gone
+            flushSync(() => change((note) => removeProperty(note, name)));
+            // What had the focus may have gone with it.
+            if (document.activeElement === document.body)
+              addButton.current?.focus({ preventScroll: true });
           }}
         />
       ))}

@@ -19,6 +19,8 @@ export function onLastWords(callback: (isGoing: boolean) => void): () => void {
 export function leaveField(): void {
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  const typed = field.value;
   field.blur();
-  field.focus(); // the person may choose to stay
+  field.focus({ preventScroll: true }); // the person may choose to stay
+  if (field.value !== typed) field.select(); // what was there before is back, and is typed over
 }

@@ -10,15 +10,21 @@ const PATIENTLY = { timeout: 20_000 };
 test("whoever writes goes on in their note after whatever is pressed around it", async () => {
   const { page, study } = await openStudy({
     notes: {
-      "Ruth.md": "---\ntopics: [Grace]\n---\n\n# Barley\n\nSee [[Boaz]].\n\nStart.",
+      "Ruth.md":
+        "---\ntopics: [Grace]\ntags: [field, gate]\ndone: false\n---\n\n# Barley\n\nSee [[Boaz]].\n\nStart.",
       "Boaz.md": "Of [[Ruth]].",
       "Joel.md": "",
       "Naomi.md": "",
+      "Obed.md": "",
       "Orpah.md": "",
       "Topics/Grace/Mercy.md": "",
       "Topics/Hope/Rest.md": "",
     },
-    panes: [["Ruth.md", "Boaz.md", "Naomi.md"], ["Orpah.md", "Joel.md"], ["bible://Ruth/1"]],
+    panes: [
+      ["Ruth.md", "Boaz.md", "Naomi.md", "Obed.md"],
+      ["Orpah.md", "Joel.md"],
+      ["bible://Ruth/1"],
+    ],
   });
   await page.setViewportSize({ width: 1600, height: 900 });
   const { keyboard } = page;
@@ -61,6 +67,7 @@ test("whoever writes goes on in their note after whatever is pressed around it",
     "closed the last tab beside": pressOnTab("Close", "Joel"),
     "opened the left column": press("Show sidebar"),
     "closed a tab": pressOnTab("Close", "Naomi"),
+    "closed one with the middle button": () => tab("Obed").click({ button: "middle" }),
     "pinned a tab": choose(tab("Boaz"), "Pin tab"),
     "unpinned it": pressOnTab("Unpin", "Boaz"),
     "looked at the menu of a tab": async () => {
@@ -86,6 +93,10 @@ test("whoever writes goes on in their note after whatever is pressed around it",
     "closed a toast": () => button("Dismiss notification").click(),
     "closed all topics": press("Collapse all"),
     "opened them": press("Expand all"),
+    "ticked a box": () => page.getByLabel("done", { exact: true }).click(),
+    "removed a tag": press("Remove gate"),
+    "removed a property": () =>
+      page.getByRole("button", { name: "Remove property" }).last().click(),
     "folded the properties": press(/^Properties/),
     "unfolded them": press(/^Properties/),
     "folded the outline": press(/^Outline/),
@@ -122,7 +133,7 @@ test("whoever writes goes on in their note after whatever is pressed around it",
   const written = ["Start", ...Object.keys(steps)].join(". ");
   const read = async () => (await readFile(join(study, "Ruth.md"), "utf8")).split("\n").at(-1);
   await expect.poll(read, PATIENTLY).toBe(`${written}.`);
-});
+}, 120_000);
 
 test("a new note takes what is typed while it is made, and the one beside it what it is opened for", async () => {
   const { page, study, hold } = await openStudy({
@@ -157,7 +168,7 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   await expect.poll(readNew, PATIENTLY).toMatch(/# Untitled\n\nOf Boaz\.\nOf Obed\.$/);
 });
 
-test("a tab that is dragged to another pane keeps its caret, and what can be undone", async () => {
+test("a tab that is dragged keeps its caret, in another pane too, and what can be undone", async () => {
   const { page, study } = await openStudy({
     notes: { "Ruth.md": "One. Two.", "Naomi.md": "", "Boaz.md": "" },
     panes: [["Ruth.md", "Boaz.md"], ["Naomi.md"]],
@@ -179,11 +190,12 @@ test("a tab that is dragged to another pane keeps its caret, and what can be und
     await page.mouse.up();
     await page.locator(".cm-focused", { hasText: "One." }).waitFor();
   };
+  await dragRuth("Boaz");
+  await keyboard.type(" Still");
   await dragRuth("Naomi");
-  await keyboard.type(" Still more.");
+  await keyboard.type(" more.");
   await expectFile("One. More. Still more. Two.");
   await dragRuth("Boaz");
-  await keyboard.press("Control+z");
-  await keyboard.press("Control+z");
+  for (let i = 0; i < 3; i++) await keyboard.press("Control+z");
   await expectFile("One. Two.");
 });

@@ -4,7 +4,7 @@ import { FloatingHelpButton } from "../../help/FloatingHelpButton";
 import { type DockActions, MacDock } from "../../sidebar/MacDock";
 import type { PanelActions } from "../../sidebar/panel-context";
 import { useStore } from "../../stores/store";
-import { keepFocusOnPress } from "../../ui/keep-focus";
+import { keepFocusOnPress, keepWordsOnPress } from "../../ui/keep-focus";
 import { ToastContainer } from "../../ui/ToastContainer";
 import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
 import type { PaneActions } from "../../workspace/panes/pane-actions";
@@ -97,6 +97,7 @@ export function StudyLayout({
       className={styles.window}
       onPointerDownCapture={keepFocusOnPress}
       onMouseDownCapture={keepFocusOnPress}
+      onMouseUpCapture={keepWordsOnPress}
     >
       <WorkspaceDnd root={root} onMoveTab={actions.onMoveTab}>
         <div className={styles.frame} data-has-update={hasUpdate || undefined}>

@@ -71,7 +71,6 @@ export function SortableTab({
         aria-selected={isActive}
         tabIndex={isActive ? 0 : -1}
         className={styles.label}
-        data-drags
         title={path}
         onClick={({ detail }) => onActivate(path, detail > 0)}
       >

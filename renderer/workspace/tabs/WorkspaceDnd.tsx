@@ -5,6 +5,7 @@ import {
   type DragEndEvent,
   DragOverlay,
   PointerSensor,
+  type PointerSensorProps,
   useDndContext,
   useSensor,
   useSensors,
@@ -47,6 +48,14 @@ interface WorkspaceDndProps {
 // A drag starts at 4 px: the sensor waits until the pointer has moved farther than this.
 const POINTER = { activationConstraint: { distance: 3.9 } };
 
+/** Leaves the caret where one writes: otherwise it would be taken away until shortly after the drop. */
+class TabSensor extends PointerSensor {
+  constructor(props: PointerSensorProps) {
+    super(props);
+    Object.assign(this, { removeTextSelection() {} });
+  }
+}
+
 /** Only a pointer drags here, and who sees it needs no words. */
 const NO_WORDS = {
   onDragStart: () => undefined,
@@ -57,7 +66,7 @@ const NO_WORDS = {
 
 /** Lets tabs be dragged within and between all strips inside it, those of the header included. */
 export function WorkspaceDnd({ root, onMoveTab, children }: WorkspaceDndProps) {
-  const sensors = useSensors(useSensor(PointerSensor, POINTER));
+  const sensors = useSensors(useSensor(TabSensor, POINTER));
   const isOverStrip = useRef(false);
   const boxes = useRef<ReadonlyMap<string, ClientRect>>(new Map());
   const findTarget = useCallback<CollisionDetection>(({ pointerCoordinates, droppableRects }) => {
