@@ -136,6 +136,9 @@ test("a byte-order mark stays in the file, and is no part of the text", async ()
 });
 
 test("names new notes and folders, and makes what is missing above a note", async () => {
+  // No folder is made for a study that has another name by now.
+  await expect(createNote(at("New"))).rejects.toThrow("This study’s folder has gone.");
+  await mkdir(at(".quillmarsh"));
   vi.useFakeTimers({ now: new Date(2026, 2, 5, 23, 59), toFake: ["Date"] });
   try {
     const notes = await Promise.all([createNote(at("New/Deep")), createNote(at("New/Deep"))]);

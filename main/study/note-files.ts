@@ -10,7 +10,7 @@ import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
-import { findVaultRoot } from "../recovery/study-root";
+import { findStudyAbove, findVaultRoot } from "../recovery/study-root";
 import { announceMove, announceSave } from "./content-changes";
 import { followMoves, moveEntry } from "./moves";
 import {
@@ -18,6 +18,7 @@ import {
   assertNotReserved,
   cleanNewName,
   createUnderFreeName,
+  exists,
   fitFolderName,
   isMissing,
   isTaken,
@@ -87,7 +88,10 @@ export async function createNoteSeeded(
 
 /** Makes a folder where it is missing, and hands it back as its study lists it. */
 async function provideFolder(path: string): Promise<string> {
-  const folder = await asListed(path, await findVaultRoot(join(path, "note.md")));
+  const study = await findStudyAbove(join(path, "note.md"));
+  // A second one with the old name would hide that the study has got another.
+  if (!study && !(await exists(path))) throw new Error("This study’s folder has gone.");
+  const folder = await asListed(path, study ?? path);
   await makeFolder(folder);
   return folder;
 }

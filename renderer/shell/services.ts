@@ -15,9 +15,8 @@ import { changeSettings, currentSettings, loadSettings } from "../stores/setting
 import { Store } from "../stores/store";
 import type { TemplateNote } from "../templates/templates";
 import { copyToClipboard } from "../ui/clipboard";
-import { holdLetters, typeAhead } from "../ui/held-letters";
+import { findAsker, holdLetters, typeAhead } from "../ui/held-letters";
 import { pushToast } from "../ui/toasts";
-import { findPageFocus } from "../ui/top-layer";
 import { WantedFocus } from "../workspace/panes/wanted-focus";
 import { findGroup } from "../workspace/tree";
 import { Workspace } from "../workspace/workspace";
@@ -94,7 +93,7 @@ export const linkIndex = new LinkIndexStore(api.linkIndex, study);
 /** The book table, empty until it has been read. */
 export const books = new Store<readonly BibleBook[]>([]);
 
-export const wantedFocus = new WantedFocus(findPageFocus, holdLetters);
+export const wantedFocus = new WantedFocus(findAsker, holdLetters);
 export const views = new NoteViews(wantedFocus);
 export const dialogs = new Dialogs();
 export const fileOrder = new FileOrderKeeper(api.study);

@@ -146,6 +146,7 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   await page.locator(".cm-focused").waitFor();
   let goOn = hold();
   await keyboard.press("Control+n");
+  for (const key of ["Backspace", "Delete", "Control+a", "Control+x"]) await keyboard.press(key);
   await keyboard.type("Thoughts\nOf barley.\nOf wheat.");
   goOn();
   await expectFile("Thoughts.md", "Of barley.\nOf wheat.");
@@ -157,6 +158,16 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   await page.getByRole("menuitem", { name: "Open to the right" }).click();
   await keyboard.type("Call me Mara.");
   await expectFile("Naomi.md", "Call me Mara.");
+
+  goOn = hold();
+  await keyboard.press("Control+n");
+  await page.locator(".cm-content", { hasText: "Of wheat." }).click(); // who turns elsewhere stays there
+  await keyboard.press("Control+End");
+  await keyboard.type(" Of");
+  goOn();
+  await page.getByRole("tab", { name: /, \d{4}$/, selected: true }).waitFor();
+  await keyboard.type(" oil.");
+  await expectFile("Thoughts.md", "Of barley.\nOf wheat. Of oil.");
 
   await keyboard.press("Control+Shift+N"); // its dialog stays until the note is there
   await page.getByRole("dialog").getByRole("button", { name: "Blank note" }).click();

@@ -13,6 +13,7 @@ function makeFiles({
   disk = new Map<string, string | Error>(),
 } = {}) {
   const steps: string[] = [];
+  const workspace = new Workspace();
   const study = { root: folderNode("/Study") as StudyTreeNode | null };
   const files = createFiles({
     backEnd: {
@@ -29,7 +30,7 @@ function makeFiles({
       createNoteAtPath: async (path) => path,
     },
     notes: { flushSaveIfPathMatches: async () => {} },
-    workspace: new Workspace(),
+    workspace,
     dialogs: new Dialogs(),
     loadSettings: async () => defaultSettings(),
     typeAhead: (open) => open(),
@@ -42,7 +43,10 @@ function makeFiles({
       refreshTree: async () => void steps.push("refresh"),
     },
     opening: {
-      handleOpenFile: async (path, groupId) => void steps.push(`open ${path} in ${groupId}`),
+      async handleOpenFile(path, groupId) {
+        const isFocused = !groupId || groupId === workspace.getState().activeGroupId;
+        steps.push(`open ${path} in ${isFocused ? "the focused pane" : groupId}`);
+      },
     },
   });
   return { files, steps, study };
@@ -63,13 +67,13 @@ test("a new note stands in the tree before it opens", async () => {
     "open /Study/New.md in the right pane",
     "name /Study/New.md",
     "refresh",
-    "open /Study/Ruth/New.md in undefined",
+    "open /Study/Ruth/New.md in the focused pane",
     "name /Study/Ruth/New.md",
     "refresh",
-    "open /Study/Gleaning.md in undefined",
+    "open /Study/Gleaning.md in the focused pane",
     "name /Study/Gleaning.md",
     "refresh",
-    "open /Study/Ruth/Boaz.md in undefined",
+    "open /Study/Ruth/Boaz.md in the focused pane",
     "write in /Study/Ruth/Boaz.md",
   ]);
 });
@@ -90,7 +94,7 @@ const EPHESUS_NOTE = "/Study/locations/Ephesus.md";
 test("the note on a place is made once, also by a double click", async () => {
   const { files, steps } = makeFiles();
   await Promise.all([files.handleOpenPlace(EPHESUS), files.handleOpenPlace(EPHESUS)]);
-  const opened = `open ${EPHESUS_NOTE} in undefined`;
+  const opened = `open ${EPHESUS_NOTE} in the focused pane`;
   expect(steps).toEqual(["refresh", opened, opened]);
 });
 
@@ -98,7 +102,7 @@ test("a place's note that can't be read opens, to say why, and no other is made"
   const disk = new Map([[EPHESUS_NOTE, new Error("EACCES: permission denied")]]);
   const { files, steps } = makeFiles({ disk });
   await files.handleOpenPlace(EPHESUS);
-  expect(steps).toEqual([`open ${EPHESUS_NOTE} in undefined`]);
+  expect(steps).toEqual([`open ${EPHESUS_NOTE} in the focused pane`]);
 });
 
 test("a place that was clicked right before another study opened has no note there", async () => {

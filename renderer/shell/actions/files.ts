@@ -36,10 +36,13 @@ export function createFiles(deps: FilesDeps) {
     groupId?: string,
   ): Promise<string | null> {
     const studyPath = study.getState().root?.path;
+    const { activeGroupId } = workspace.getState();
     const path = await create();
     await study.refreshTree();
     if (study.getState().root?.path !== studyPath) return null; // it isn't wanted there
-    await opening.handleOpenFile(path, groupId);
+    // Meanwhile one may have begun to write in another pane.
+    const home = groupId ?? findGroup(workspace.getState().root, activeGroupId)?.id;
+    await opening.handleOpenFile(path, home);
     return path;
   }
 
