@@ -20,7 +20,9 @@ import type { Holder } from "./holder";
 import { lineDirections } from "./line-directions";
 import { marginsAsText } from "./margins";
 import { livePreviewMarkdown, noteMarkdown } from "./markdown";
+import { markedBlanks } from "./marked-blanks";
 import { noteKeys } from "./note-keys";
+import { pairedMarks } from "./paired-marks";
 import { partedWords } from "./parted-words";
 import { pastedText } from "./pasted-text";
 import { piledAccents } from "./piled-accents";
@@ -35,7 +37,6 @@ import { wholeRows } from "./tables/whole-rows";
 import { livePreviewHighlight, makeTheme, sourceHighlight } from "./theme";
 import { tripleClick } from "./triple-click";
 import { unbrokenWords } from "./unbroken-words";
-import { wholeMarks } from "./whole-marks";
 import {
   makeWikilinkClickHandler,
   type OpenWikilink,
@@ -68,7 +69,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
     findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
-    sourceMode ? [] : [hiddenEdges, wholeMarks, codeFences, partedWords],
+    sourceMode ? [] : [hiddenEdges, codeFences, partedWords, markedBlanks, pairedMarks],
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     wikilinkDecorationPlugin(!sourceMode),

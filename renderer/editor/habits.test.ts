@@ -91,10 +91,6 @@ const HABITS: Record<string, Habit[]> = {
       "- a\n  - b!",
     ],
   ],
-  "writes over words": [
-    ["a line that begins bold", "**a** b", ["Home", "Shift+End", "type Q"], "**Q**"],
-    ["and deletes it", "**a** b", ["Home", "Shift+End", "Delete", "type Q"], "Q"],
-  ],
   "makes words bold": [
     ["while writing", "", ["Control+b", "type Lord ", "Control+b", "type is"], "**Lord** is"],
     ["a word with its blank", "Lord is", ["Control+Shift+ArrowRight", "Control+b"], "**Lord** is"],

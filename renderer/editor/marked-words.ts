@@ -1,5 +1,5 @@
 import { ensureSyntaxTree, syntaxTree } from "@codemirror/language";
-import type { EditorState, StateCommand, TransactionSpec } from "@codemirror/state";
+import type { EditorState, TransactionSpec } from "@codemirror/state";
 import { listUnderlined } from "./hidden-text";
 import { readLineStart } from "./line-start";
 import { listAround } from "./markdown";
@@ -31,17 +31,19 @@ const OTHER_LINES: ReadonlySet<string> = new Set(["FencedCode", "Table", "Horizo
 const PARSE_TIMEOUT_MS = 100;
 
 /**
- * Marks the selected words, or takes their marks away when all of them are marked: those of each line by
+ * Marks the words of a range, or takes their marks away when all of them are marked: those of each line by
  * themselves, as a format ends with its line. Blanks stay outside, and no marks stand within others of their kind.
  * Of words that were marked together the others keep their marks.
  */
-export function toggleMarks(state: EditorState, before: string, after: string): TransactionSpec {
-  const { main } = state.selection;
-  const all = listMarked(state, main.from, main.to);
-  const words = listSelectedWords(
-    state,
-    all.filter(({ format }) => format !== before),
-  );
+export function toggleMarks(
+  state: EditorState,
+  before: string,
+  after: string,
+  range: Range,
+): TransactionSpec {
+  const all = listMarked(state, range.from, range.to);
+  const others = all.filter(({ format }) => format !== before);
+  const words = listWords(state, range, before, others);
   const [first, last] = [words[0], words.at(-1)];
   if (!first || !last) return {};
   const marked = all.filter(
@@ -58,58 +60,15 @@ export function toggleMarks(state: EditorState, before: string, after: string): 
       { from: textTo, to },
     ]),
     ...wanted
-      .flatMap((one) => trim(state, one))
+      .flatMap((one) => trim(state, before, one))
       .flatMap(({ from, to }) => [
         { from, insert: before },
         { from: to, insert: after },
       ]),
   ]);
   const anchor = changes.mapPos(first.from, 1);
-  return { changes, selection: { anchor, head: Math.max(anchor, changes.mapPos(last.to, -1)) } };
-}
-
-/**
- * Enter among marked words, which keep their marks on both lines: they would count for nothing across a break.
- * `breakLine` are the commands that know how the line goes on.
- */
-export function breakMarkedWords(...breakLine: StateCommand[]): StateCommand {
-  return ({ state, dispatch }) => {
-    const { head, empty } = state.selection.main;
-    const isAmong = (from: number, to: number) =>
-      from < head &&
-      state.sliceDoc(from, head).trim() !== "" &&
-      state.sliceDoc(head, to).trim() !== "";
-    const around = listMarked(state, head, head).filter(
-      ({ format, textFrom, textTo }) => format !== null && isAmong(textFrom, textTo),
-    );
-    if (!empty || state.selection.ranges.length > 1 || around.length === 0) return false;
-    const closing = around.map(({ textTo, to }) => state.sliceDoc(textTo, to)).join("");
-    const opening = around
-      .map(({ from, textFrom }) => state.sliceDoc(from, textFrom))
-      .reverse()
-      .join("");
-    const { text, from } = state.doc.lineAt(head);
-    const [before, behind] = [text.slice(0, head - from), text.slice(head - from)];
-    const parting = {
-      changes: [
-        { from: from + before.trimEnd().length, insert: closing },
-        { from: head + behind.length - behind.trimStart().length, insert: opening },
-      ],
-      selection: { anchor: head + closing.length },
-    };
-    const parted = state.update(parting).state;
-    const breakParted = (command: StateCommand) =>
-      command({
-        state: parted,
-        dispatch({ changes, newSelection, newDoc }) {
-          const { head } = newSelection.main;
-          const anchor = head + newDoc.sliceString(head).indexOf(opening) + opening.length;
-          const lineBreak = { changes, selection: { anchor }, sequential: true };
-          dispatch(state.update(parting, lineBreak, { userEvent: "input", scrollIntoView: true }));
-        },
-      });
-    return breakLine.some(breakParted);
-  };
+  const head = Math.max(anchor, changes.mapPos(last.to, -1));
+  return { changes, selection: { anchor, head } };
 }
 
 /** What is marked in the lines of a range, the innermost first. */
@@ -126,11 +85,10 @@ export function listMarked(state: EditorState, start: number, end: number): Mark
     enter({ name, from, to, node }) {
       const format = FORMAT_NODES[name] ?? null;
       const isWhole = WHOLE_NODES.has(name);
-      if (!isWhole && format === null && name !== "Link") return;
-      const [opening, closing] =
-        format || name === "InlineCode"
-          ? [node.firstChild, node.lastChild]
-          : node.getChildren("LinkMark");
+      if (format === null && !isWhole && name !== "Link") return;
+      const [opening, closing] = format
+        ? [node.firstChild, node.lastChild]
+        : node.getChildren(isWhole ? "CodeMark" : "LinkMark");
       const textFrom = opening?.to ?? from;
       marked.push({ from, to, textFrom, textTo: closing?.from ?? to, format, isWhole });
     },
@@ -138,9 +96,13 @@ export function listMarked(state: EditorState, start: number, end: number): Mark
   return marked.sort((a, b) => a.to - a.from - (b.to - b.from));
 }
 
-/** The selected words of each line, together with the marks of others that are wholly among them. */
-function listSelectedWords(state: EditorState, others: readonly Marked[]): Range[] {
-  const { from, to } = state.selection.main;
+/** The words of each line in a range, together with the marks of others that are wholly among them. */
+function listWords(
+  state: EditorState,
+  { from, to }: Range,
+  format: string,
+  others: readonly Marked[],
+): Range[] {
   const words: Range[] = [];
   const [first, last] = [state.doc.lineAt(from).number, state.doc.lineAt(to).number];
   for (let number = first; number <= last; number++) {
@@ -148,25 +110,32 @@ function listSelectedWords(state: EditorState, others: readonly Marked[]): Range
     const isText = !listAround(state, line.to).some((name) => OTHER_LINES.has(name));
     if (first < last && !isText) continue;
     const start = Math.max(from, line.from + readLineStart(line.text).length);
-    const whole = trim(state, { from: start, to: Math.min(to, line.to) });
+    const whole = trim(state, format, { from: start, to: Math.min(to, line.to) });
     words.push(
-      ...others.reduce((parts, other) => parts.flatMap((part) => fitBeside(part, other)), whole),
+      ...others.reduce(
+        (parts, other) => parts.flatMap((part) => fitBeside(part, other, format)),
+        whole,
+      ),
     );
   }
-  return words.flatMap((part) => trim(state, part));
+  return words.flatMap((part) => trim(state, format, part));
 }
 
 /** Has a part of the text end outside of other marks, or go on within them. */
-function fitBeside({ from, to }: Range, other: Marked): Range[] {
+function fitBeside({ from, to }: Range, other: Marked, mark: string): Range[] {
   const { textFrom, textTo, isWhole, format } = other;
   if (to <= textFrom) return [{ from, to: Math.min(to, other.from) }];
   if (from >= textTo) return [{ from: Math.max(from, other.to), to }];
-  const isAmong = from >= textFrom && to <= textTo;
   const isAll = from <= textFrom && to >= textTo;
-  if (isWhole || isAll || (!isAmong && format === null)) {
+  // Before a letter asterisks count beside another one, and not beside a tag: tags go outside.
+  const isOutside = isWhole || (isAll && mark === "<u>");
+  if (!isOutside && from >= textFrom && to <= textTo) return [{ from, to }];
+  if (format === "<u>" && from >= other.from && to <= other.to) {
+    return [{ from: Math.max(from, textFrom), to: Math.min(to, textTo) }];
+  }
+  if (isWhole || isAll || format === null) {
     return [{ from: Math.min(from, other.from), to: Math.max(to, other.to) }];
   }
-  if (isAmong) return [{ from, to }];
   return from < textFrom
     ? [
         { from, to: other.from },
@@ -178,13 +147,19 @@ function fitBeside({ from, to }: Range, other: Marked): Range[] {
       ];
 }
 
-/** Without the blanks at its ends, and without punctuation where marks beside that would count for nothing. */
-function trim(state: EditorState, { from, to }: Range): Range[] {
+/**
+ * Without the blanks at its ends, and without punctuation where marks beside that would count for nothing. Tags
+ * count everywhere.
+ */
+function trim(state: EditorState, format: string, { from, to }: Range): Range[] {
   const text = state.sliceDoc(from, to);
-  const isWord = (place: number) => /[\p{L}\p{N}]/u.test(state.sliceDoc(place, place + 1));
-  const [opening = ""] = (isWord(from - 1) ? /^[\s\p{P}\p{S}]+/u : /^\s+/).exec(text) ?? [];
+  const isWord = (place: number) =>
+    format !== "<u>" && /[\p{L}\p{N}]/u.test(state.sliceDoc(place, place + 1));
+  const [opening = ""] =
+    (isWord(from - 1) ? /^(?:<\/?u>|[\s\p{P}\p{S}])+/u : /^(?:<\/u>|\s)+/).exec(text) ?? [];
   const rest = text.slice(opening.length);
-  const [closing = ""] = (isWord(to) ? /[\s\p{P}\p{S}]+$/u : /\s+$/).exec(rest) ?? [];
+  const [closing = ""] =
+    (isWord(to) ? /(?:<\/?u>|[\s\p{P}\p{S}])+$/u : /(?:<u>|\s)+$/).exec(rest) ?? [];
   const length = rest.length - closing.length;
   const start = from + opening.length;
   return length > 0 ? [{ from: start, to: start + length }] : [];

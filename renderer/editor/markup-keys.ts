@@ -85,6 +85,22 @@ function countQuotes(state: EditorState, { from, to }: Line): { depth: number; m
   return { depth, marks };
 }
 
+/** Has a key do in place of selected words what it does at a caret there, as one step to undo. */
+export function inPlaceOfSelection(...commands: StateCommand[]): StateCommand {
+  return ({ state, dispatch }) => {
+    if (state.selection.main.empty || state.selection.ranges.length > 1) return false;
+    const emptied = state.update(state.replaceSelection(""), { userEvent: "delete.selection" });
+    const target: Target = {
+      state: emptied.state,
+      dispatch({ changes, newSelection: selection }) {
+        const spec = { selection, scrollIntoView: true, userEvent: "input", filter: false };
+        dispatch(state.update({ ...spec, changes: emptied.changes.compose(changes) }));
+      },
+    };
+    return commands.some((command) => command(target));
+  };
+}
+
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
 
 /** Enter in a list. One that ends gets an empty line, as other programs count the next words to its last item. */
