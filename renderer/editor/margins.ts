@@ -6,7 +6,9 @@ import { ViewPlugin } from "@codemirror/view";
  */
 export const marginsAsText = ViewPlugin.define(({ scrollDOM, contentDOM }) => {
   function passOn(event: MouseEvent) {
-    const isOnScrollBar = event.offsetX >= scrollDOM.clientWidth + scrollDOM.clientLeft;
+    const { clientWidth, clientLeft, clientHeight, scrollHeight } = scrollDOM;
+    // A short note keeps the bar's place free.
+    const isOnScrollBar = scrollHeight > clientHeight && event.offsetX >= clientWidth + clientLeft;
     if (event.target !== scrollDOM) return;
     event.preventDefault();
     if (!isOnScrollBar) contentDOM.dispatchEvent(new MouseEvent(event.type, event));
