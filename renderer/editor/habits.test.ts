@@ -177,6 +177,8 @@ const HABITS: Record<string, Habit[]> = {
       ["Control+End", "paste - [ ] b\n- [x] c"],
       "> 1. a\n>    2. [ ] b\n>    3. [x] c",
     ],
+    ["a word into a title that was only opened", "# Ruth", ["paste Naomi, "], "# Naomi, Ruth"],
+    ["lines below it", "# Ruth", ["paste a\nb"], "# Ruth\n\na\nb\n"],
     ["lines into code", "```\n> ", ["Control+End", "paste a\nb"], "```\n> a\nb"],
   ],
   "moves words to another note": [

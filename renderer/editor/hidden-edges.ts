@@ -33,7 +33,7 @@ export const hiddenEdges: Extension = [
   EditorView.inputHandler.of((view, from, to, text) => {
     const { state, composing } = view;
     const isBeforeMark = from === to && state.sliceDoc(from, from + 1) === "#";
-    if (!isBeforeMark || composing || !/^[\p{L}\p{N}]/u.test(text)) return false;
+    if (!isBeforeMark || composing || !/^[\p{L}\p{N}"'(¿¡]/u.test(text)) return false;
     const mark = listBeside(state, from).find((range) => range.from === from);
     if (!mark) return false;
     const selection = { anchor: mark.to + text.length };
@@ -73,10 +73,14 @@ function leaveHidden(
   const line = state.doc.lineAt(end);
   const isElsewhere = (place: number | null) =>
     place === null || place < line.from || place > line.to;
-  for (const hidden of listBeside(state, end)) {
+  for (const hidden of listHidden(state, line.from, line.to)) {
     const { from, to } = hidden;
     const caret = findCaretSide(hidden);
     const isAmong = from < end && end < to;
+    // A fence looks like an empty line, which has one place for a caret.
+    if (hidden.kind === "fence" && empty && (isAmong || end === from)) {
+      return start === to && line.from > 0 ? line.from - 1 : to;
+    }
     if (empty && caret === "behind" && (isAmong || end === from)) return start === to ? from : to;
     if (empty && caret === "before" && (isAmong || end === to)) return start === from ? to : from;
     // Who selects the line above doesn't mean the marks that this one begins with.

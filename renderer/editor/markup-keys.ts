@@ -128,6 +128,16 @@ export function goOnWithList({ state, dispatch }: Target): boolean {
   });
 }
 
+/** Enter in the code of a quote: the next line is in the quote, too. */
+export function breakQuotedCode({ state, dispatch }: Target): boolean {
+  const line = findCaretLine(state);
+  if (!line || !posInsideCode(state, line.to) || countQuotes(state, line).depth === 0) return false;
+  const { quote, margin } = readLineStart(line.text);
+  if (quote === "" || state.selection.main.head < line.from + quote.length) return false;
+  dispatch(writeAtCaret(state, `\n${quote}${margin}`));
+  return true;
+}
+
 /** Enter behind the last line of an item that has several, as after Shift+Enter. */
 export function startNextItem({ state, dispatch }: Target): boolean {
   const line = findCaretLine(state);

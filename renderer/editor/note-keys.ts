@@ -33,6 +33,7 @@ import {
 import type { Holder } from "./holder";
 import {
   breakLine,
+  breakQuotedCode,
   deleteHiddenMark,
   goHome,
   goOnWithList,
@@ -59,7 +60,7 @@ export function noteKeys(
 ): Extension {
   // Where marks are hidden, a key means the words that one sees.
   const live = (...commands: Command[]) => (sourceMode ? [] : commands);
-  const goOn = [startItemAbove, leaveQuote, startNextItem, goOnWithList];
+  const goOn = [startItemAbove, breakQuotedCode, leaveQuote, startNextItem, goOnWithList];
   const rows: Row[] = [
     [
       "Enter",

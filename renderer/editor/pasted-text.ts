@@ -1,6 +1,8 @@
 import { EditorState, Transaction } from "@codemirror/state";
+import { isBeforeHeading } from "./hidden-text";
 import { readLineStart } from "./line-start";
-import { posInsideCode } from "./markdown";
+import { listAround, posInsideCode } from "./markdown";
+import { insertBlock } from "./text-operations";
 
 /**
  * Several lines that are pasted or dropped stay in the quote or callout where they begin, and a list goes on with
@@ -16,6 +18,9 @@ export const pastedText = EditorState.transactionFilter.of((transaction) => {
   });
   const [change] = pasted;
   if (!change || pasted.length > 1) return transaction;
+  if (isPaste && change.from === change.to && isBeforeHeading(startState, change.from)) {
+    return { ...pasteBeforeTitle(startState, change), userEvent: "input.paste", scrollIntoView };
+  }
   const insert = fitIn(startState, change.from, change.insert);
   if (insert === change.insert) return transaction;
   const head = change.from + insert.length;
@@ -27,12 +32,21 @@ export const pastedText = EditorState.transactionFilter.of((transaction) => {
   };
 });
 
+/** A title stays whole: it gets words, and lines come below it. */
+function pasteBeforeTitle(state: EditorState, { from, insert }: { from: number; insert: string }) {
+  if (insert.includes("\n")) return insertBlock(state, insert);
+  const line = state.doc.lineAt(from);
+  const place = Math.max(from, line.from + readLineStart(line.text).length);
+  return { changes: { from: place, insert }, selection: { anchor: place + insert.length } };
+}
+
 function fitIn(state: EditorState, place: number, text: string): string {
   const line = state.doc.lineAt(place);
   const { quote, indent, item, box, length } = readLineStart(line.text);
   // What begins with a line break of its own means to stand below.
   const isBelow = text.startsWith("\n") || place < line.from + quote.length;
-  if (isBelow || posInsideCode(state, place)) return text;
+  const isInQuote = listAround(state, place).includes("Blockquote");
+  if (isBelow || (posInsideCode(state, place) && !isInQuote)) return text;
   const isBehindMarks = place === line.from + length;
   let lines = text.split("\n");
   if (quote !== "") lines = withoutQuote(lines, isBehindMarks);

@@ -12,6 +12,7 @@ test.each([
   ["behind a link", "see [[Song of ‸Solomon 2:1]]. So", "see [[Song of Solomon 2:1]].\n\nQ‸\n\nSo"],
   ["behind bold words", "a **b ‸c** d", "a **b c**\n\nQ‸\n\nd"],
   ["behind selected words", "a «b» c", "a b\n\nQ‸\n\nc"],
+  ["below a title that was only opened", "‸# Ruth\ntext", "# Ruth\n\nQ‸\n\ntext"],
   ["below a heading", "# The ‸king\ntext", "# The king\n\nQ‸\n\ntext"],
   ["below a callout", "> [!tip] a\n‸> b\n> c\nd\n\ne", "> [!tip] a\n> b\n> c\nd\n\nQ‸\n\ne"],
   ["below another quote", `${QUOTE}‸\n`, `${QUOTE}\n\nQ‸\n`],

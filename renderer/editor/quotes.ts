@@ -2,6 +2,7 @@ import { ensureSyntaxTree, syntaxTree } from "@codemirror/language";
 import type { EditorState, TransactionSpec } from "@codemirror/state";
 import { withPlainLineEnds } from "../../shared/line-ends";
 import { positionPastFrontmatter } from "./frontmatter";
+import { isBeforeHeading } from "./hidden-text";
 
 type Node = ReturnType<ReturnType<typeof syntaxTree>["resolveInner"]>;
 
@@ -47,8 +48,9 @@ export function findQuoteEnd(state: EditorState, at: number): number | null {
   return listNodes(state, to, -1).findLast(({ name }) => name === "Blockquote")?.to ?? null;
 }
 
-/** Behind the formula, quote or list item that a place is in, else behind its word. */
+/** Behind the title, formula, quote or list item that a place is in, else behind its word. */
 function findPlace(state: EditorState, at: number): number {
+  if (isBeforeHeading(state, at)) return state.doc.lineAt(at).to;
   const formula = Array.from(state.doc.toString().matchAll(FORMULA_RE)).find(
     ({ index, 0: written }) => index < at && at < index + written.length,
   );
