@@ -99,6 +99,13 @@ test.each([
   ["a note's name in a link", "‸", "[[Ruth's kin|Ruth's]]", "[[Ruth's kin|Ruth’s]]‸"],
   ["the first of several carets", "a ‸b ‸", '"', "a “‸b "],
   ["brackets", "‸", "[[a", "[[a‸]]"],
+  ["over the first of bold words", "«a **b» c** d", "Q", "Q‸ **c** d"],
+  ["over the last of bold words", "**a «b** c» d", "Q", "**a Q‸** d"],
+  ["from bold words to others", "**a«b** **c»d**", "Q", "**aQ‸d**"],
+  ["over all of bold words and more", "**«a** b»", "Q", "**Q‸**"],
+  ["a blank over the last of them", "**a «b** c»d", " ", "**a**  ‸d"],
+  ["over the end of a link", "[[Ruth «1]] c» d", "Q", "[[Ruth]] Q‸ d"],
+  ["over the end of code", "`a«b` c» d", "Q", "`a`Q‸ d"],
 ])("typing %s", (_name, before, typed, after) => {
   expect(writeMarkedText(type(open(before), typed))).toBe(after);
 });
