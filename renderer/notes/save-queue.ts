@@ -9,6 +9,8 @@ import { NoteFile } from "./note-file";
 import type { OpenNote } from "./open-note";
 
 const RETRY_MS = 5000;
+/** For how long others wait for a note that is being read. A cloud may take minutes to fetch one. */
+const READING_MS = 1000;
 
 type FileRequests = Pick<Api["study"], "readFile" | "lookAtFile" | "writeFile">;
 
@@ -30,6 +32,8 @@ export class SaveQueue {
   #backEnd: FileRequests;
   #events: SaveQueueEvents;
   #queue = new SerialQueue();
+  /** One after another, as each may keep one of the back end's few threads for files. */
+  #readings = new SerialQueue();
   /** When a note's file is looked at again. */
   #timers = new WeakMap<OpenNote, ReturnType<typeof setTimeout>>();
 
@@ -43,9 +47,19 @@ export class SaveQueue {
     return this.#queue.run(step);
   }
 
-  /** Gives a new note its text. */
+  /** Gives a new note its text. When that takes long, the other steps go on meanwhile. */
   async read(note: OpenNote): Promise<void> {
-    while (!(await this.run(() => this.#read(note))));
+    let reading = Promise.resolve(false);
+    while (!(await reading)) {
+      await this.#readings.run(async () => {
+        await this.run(() => {
+          reading = this.#read(note);
+          return settlesSoon(reading);
+        });
+        // One that was closed holds up no other: its disk may never answer.
+        while (!note.isClosed && !(await settlesSoon(reading)));
+      });
+    }
   }
 
   /** Writes a note as it reads now, unless its file says so already. */
@@ -69,14 +83,16 @@ export class SaveQueue {
   /** Returns false when the file has moved meanwhile: what was read may be another note's. */
   async #read(note: OpenNote): Promise<boolean> {
     const askedAt = performance.now();
+    const { path } = note;
+    const hasMoved = () => (note.isMoving || note.path !== path) && !note.isClosed;
     let content: string;
     try {
-      content = await this.#backEnd.readFile(note.path);
+      content = await this.#backEnd.readFile(path);
     } catch (error) {
-      if (note.isMoving && !note.isClosed) return false;
+      if (hasMoved()) return false;
       throw error;
     }
-    if (note.isMoving && !note.isClosed) return false;
+    if (hasMoved()) return false;
     note.disk = new NoteFile(content);
     note.text = Text.of(withPlainLineEnds(content).split("\n"));
     note.shown = note.text;
@@ -177,4 +193,16 @@ export class SaveQueue {
       setTimeout(() => void this.look(note), delayMs),
     );
   }
+}
+
+/** Resolves with `false` when others have waited long enough. */
+function settlesSoon(step: Promise<unknown>): Promise<boolean> {
+  const isSettled = step.then(
+    () => true,
+    () => true,
+  );
+  const patience = new Promise<boolean>((resolve) => {
+    setTimeout(() => resolve(false), READING_MS);
+  });
+  return Promise.race([isSettled, patience]);
 }
