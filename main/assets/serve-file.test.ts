@@ -1,4 +1,4 @@
-import { readdir, readlink, writeFile } from "node:fs/promises";
+import { readdir, readlink, truncate, writeFile } from "node:fs/promises";
 import { createServer, get, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -50,6 +50,12 @@ test.each([
   expect(response.statusCode).toBe(status);
   expect(response.headers["content-range"]).toBe(served);
   expect(await text(response)).toBe(body);
+});
+
+test("a picture of which a cloud's folder has only the name is fetched", async () => {
+  await writeFile(join(folder, "map.png"), "");
+  await truncate(join(folder, "map.png"), 3); // has a size, but no place on the disk
+  expect(await text(await ask("/map.png"))).toBe("\0\0\0");
 });
 
 test("names the type, whatever the case of the extension", async () => {

@@ -18,7 +18,7 @@ export type Reader = (path: string) => Promise<string>;
 /** Makes a function that reads many small files. */
 export function makeQuickReader(): Reader {
   return makeQuick(
-    (path) => (mustBeFetched(path) ? null : readFileSync(path, "utf8")),
+    (path) => (mustBeFetched(lstatSync(path)) ? null : readFileSync(path, "utf8")),
     (path) => readInPool(path, "utf8"),
   );
 }
@@ -32,8 +32,7 @@ export function makeQuickLook(): (path: string) => Promise<Stats> {
 }
 
 /** Whether a cloud's folder has only the name of a file so far: reading it waits for the rest. */
-function mustBeFetched(path: string): boolean {
-  const { blocks, size } = lstatSync(path);
+export function mustBeFetched({ blocks, size }: Stats): boolean {
   return blocks === 0 && size > 0;
 }
 
