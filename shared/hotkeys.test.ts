@@ -37,10 +37,11 @@ test.each([
   ["Shift+Shift", null],
   ["Ctrl++", null],
 ])("the press %s chooses %s", (keys, combo) => {
-  expect(eventToCombo(press(keys))).toBe(combo);
+  expect(eventToCombo(press(keys), false)).toBe(combo);
 });
 
-test("a letter that Option has made another sign of chooses the letter", () => {
-  expect(eventToCombo(press("Alt+Dead", "KeyN"))).toBe("Alt+N");
-  expect(eventToCombo(press("Cmd+Alt+ƒ", "KeyF"))).toBe("Mod+Alt+F");
+test("on macOS a letter that Option has made another sign of chooses the letter", () => {
+  expect(eventToCombo(press("Alt+Dead", "KeyN"), true)).toBe("Alt+N");
+  expect(eventToCombo(press("Cmd+Alt+ƒ", "KeyF"), true)).toBe("Mod+Alt+F");
+  expect(eventToCombo(press("Alt+ü", "BracketLeft"), false)).toBe("Alt+Ü"); // as a German keyboard has it
 });

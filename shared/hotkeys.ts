@@ -55,7 +55,7 @@ const HELD_KEYS = ["Meta", "Control", "Shift", "Alt", "AltGraph", "OS", "CapsLoc
  * A press as the hotkey that a person chooses by it; `null` for what can't be one. "Mod" stands for
  * Command and for Control here.
  */
-export function eventToCombo(press: KeyPress): string | null {
+export function eventToCombo(press: KeyPress, isMac: boolean): string | null {
   const { key, shiftKey } = press;
   if (HELD_KEYS.includes(key) || key === "+") return null; // "+" stands between the keys
   const hasMod = press.metaKey || press.ctrlKey;
@@ -65,7 +65,9 @@ export function eventToCombo(press: KeyPress): string | null {
     ...(shiftKey ? ["Shift"] : []),
     // The usual hotkeys name the key itself where Shift makes another sign of the backslash. With Option
     // a Mac makes one of every letter, or an accent that waits for the next.
-    hasMod && shiftKey && key === "|" ? "\\" : nameKey(press.altKey ? readKey(press) : key),
+    hasMod && shiftKey && key === "|"
+      ? "\\"
+      : nameKey(isMac && press.altKey ? readKey(press) : key),
   ].join("+");
 }
 

@@ -61,7 +61,7 @@ export function findByChangedHotkey(
   hotkeys: HotkeyMap,
   canRun: (id: CommandId) => boolean,
 ): CommandId | null {
-  const pressed = [eventToCombo(press)];
+  const pressed = [eventToCombo(press, isMac)];
   // On a keyboard with other letters, too, the key in the place of the usual one will do.
   if (readShortcutKey(press, isMac) !== null) pressed.push(readHotkey(press, isMac));
   const changed = Array.from(listChangedHotkeys(hotkeys));

@@ -82,7 +82,7 @@ function CaptureLayer({ onCombo, onEnd, onRefuse }: CaptureLayerProps) {
     hearKey(event) {
       event.preventDefault();
       if (event.repeat) return; // the key that has begun it may still be held
-      const combo = eventToCombo(event);
+      const combo = eventToCombo(event, IS_MAC);
       if (combo === "Escape") onEnd();
       else if (combo !== null) onCombo(combo);
       else if (event.key === "+") onRefuse();
