@@ -37,11 +37,14 @@ test.each([
   await expect(read(`${note}x`)).rejects.toThrow("ENOENT");
 });
 
-test("lets the pool fetch a file of which only the name is here", async () => {
-  const note = join(await makeTemporaryFolder(), "Ruth.md");
-  await writeFile(note, "");
-  await truncate(note, 3); // has a size, but no place on the disk
-  disk.poolReads = 0;
-  expect(await makeQuickReader()(note)).toBe("\0\0\0");
-  expect(disk.poolReads).toBe(1);
-});
+test.skipIf(process.platform === "win32")(
+  "lets the pool fetch a file of which only the name is here",
+  async () => {
+    const note = join(await makeTemporaryFolder(), "Ruth.md");
+    await writeFile(note, "");
+    await truncate(note, 3); // has a size, but no place on the disk
+    disk.poolReads = 0;
+    expect(await makeQuickReader()(note)).toBe("\0\0\0");
+    expect(disk.poolReads).toBe(1);
+  },
+);

@@ -11,6 +11,8 @@ const SLICE_MS = 8;
 const USUAL_MS = 1;
 /** How much longer than usual the files may take before asking for them here is given up. */
 const MOST_DELAY_MS = 50;
+/** Windows keeps shorter ones beside their names, and counts no blocks for them. */
+const LEAST_PLACED_BYTES = process.platform === "win32" ? 512 : 1;
 
 /** Gives the text of a file. */
 export type Reader = (path: string) => Promise<string>;
@@ -33,7 +35,7 @@ export function makeQuickLook(): (path: string) => Promise<Stats> {
 
 /** Whether a cloud's folder has only the name of a file so far: reading it waits for the rest. */
 export function mustBeFetched({ blocks, size }: Stats): boolean {
-  return blocks === 0 && size > 0;
+  return blocks === 0 && size >= LEAST_PLACED_BYTES;
 }
 
 let sliceEnd = 0;
