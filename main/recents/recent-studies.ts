@@ -1,22 +1,17 @@
 import { lstat, readdir, readFile, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import { basename } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
 import { isRecord } from "../../shared/settings";
 import type { RecentStudy } from "../../shared/study";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
-import { lookFirst } from "../frame/first-look";
+import { lookBriefly } from "../frame/first-look";
 import { appFolders } from "../frame/folders";
 import { followRenamedStudy } from "../recovery/snapshots";
 
 const RECENTS_FILE = "recents.json";
 const MAX_RECENTS = 20;
-/** A share that is away answers after minutes, if at all. */
-const ANSWER_MS = 500;
-/** Each keeps one of the four threads that read all files of the program. */
-const MOST_SILENT_DISKS = 2;
 
 /** What stays with a folder when it is renamed: its numbers in the file system. */
 type Identity = Required<Pick<RecentStudy, "inode" | "dev">>;
@@ -155,24 +150,11 @@ function hydrateIdentities(recents: RecentStudy[]): Promise<RecentStudy[]> {
   });
 }
 
-/** Disks are asked one after another. */
-const questions = new SerialQueue();
-/** Paths whose disks haven't answered yet, with the disk's number where that is known. */
-const unanswered = new Map<string, number | undefined>();
-
 /** `null` unless there is a folder at the path, `undefined` as long as its disk doesn't answer. */
-function statIdentity(path: string, dev?: number): Promise<Identity | null | undefined> {
-  return questions.run(async () => {
-    const isSilent = Array.from(unanswered).some(
-      ([otherPath, otherDev]) => otherPath === path || (dev !== undefined && otherDev === dev),
-    );
-    if (isSilent || unanswered.size >= MOST_SILENT_DISKS) return undefined;
-    unanswered.set(path, dev);
-    const answer = lookFirst(path).finally(() => unanswered.delete(path));
-    const stats = await Promise.race([answer, sleep(ANSWER_MS, undefined, { ref: false })]);
-    if (stats === undefined) return undefined;
-    return stats?.isDirectory() ? { inode: stats.ino, dev: stats.dev } : null;
-  });
+async function statIdentity(path: string, dev?: number): Promise<Identity | null | undefined> {
+  const stats = await lookBriefly(path, dev);
+  if (stats === undefined) return undefined;
+  return stats?.isDirectory() ? { inode: stats.ino, dev: stats.dev } : null;
 }
 
 function isSameFolder(a: Partial<Identity>, b: Partial<Identity> | null | undefined): boolean {

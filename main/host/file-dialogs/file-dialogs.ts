@@ -1,16 +1,13 @@
 import { readFile } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import { atomicWriteJson } from "../../frame/atomic-write";
+import { lookBriefly } from "../../frame/first-look";
 import { appFolders, documentsFolder } from "../../frame/folders";
 import type { Draw } from "../drawing";
 import type { Desktop } from "../types";
 import { follow, makeFolder, nearestFolder, readFolder } from "./folders";
 import { listPlaces } from "./places";
 import type { FileDialogRequest, FileQuestions } from "./records";
-
-/** How long the folder of the last time may take to be found: its network may be away. */
-const PATIENCE_MS = 1000;
 
 type Asking = Omit<FileDialogRequest, "kind" | "folder">;
 
@@ -58,10 +55,9 @@ type LastFolders = Partial<Record<FileDialogRequest["purpose"], string>>;
 
 async function usualFolder(purpose: FileDialogRequest["purpose"]): Promise<string> {
   const last = (await readLastFolders())[purpose];
-  const near =
-    typeof last === "string" &&
-    (await Promise.race([nearestFolder(last), sleep(PATIENCE_MS, null, { ref: false })]));
-  return near || nearestFolder(await documentsFolder());
+  // Its network may be away.
+  const isAnswering = typeof last === "string" && (await lookBriefly(last)) !== undefined;
+  return nearestFolder(isAnswering ? last : await documentsFolder());
 }
 
 async function rememberFolder(

@@ -3,15 +3,17 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
+import { lookBriefly } from "../../frame/first-look";
 import { setAppFolders } from "../../frame/folders";
 import { follow, makeFolder, nearestFolder, readFolder } from "./folders";
 import { listPlaces } from "./places";
 
-/** The folder of a network drive that doesn't answer. */
+/** A network drive that doesn't answer. */
 const network = vi.hoisted(() => ({ away: "" }));
 vi.mock("node:fs/promises", async (load) => {
   const files = await load<typeof import("node:fs/promises")>();
-  const stat = (path: string) => (path === network.away ? new Promise(() => {}) : files.stat(path));
+  const isAway = (path: string) => network.away !== "" && path.startsWith(network.away);
+  const stat = (path: string) => (isAway(path) ? new Promise(() => {}) : files.stat(path));
   return { ...files, stat };
 });
 
@@ -85,6 +87,9 @@ test.skipIf(process.platform === "win32")(
 test("waits for no network that is away", async () => {
   network.away = join(folder, "Away");
   setAppFolders({ userData: folder, documents: network.away, resources: folder });
-  const paths = (await listPlaces()).map(({ path }) => path);
-  expect(paths).toEqual(expect.arrayContaining([homedir(), network.away]));
+  await lookBriefly(join(network.away, "Ruth")); // as whoever lists the studies has done
+  for (let time = 0; time < 2; time++) {
+    const paths = (await listPlaces()).map(({ path }) => path);
+    expect(paths).toEqual(expect.arrayContaining([homedir(), network.away]));
+  }
 });

@@ -1,44 +1,33 @@
 import { readdir, stat } from "node:fs/promises";
 import { homedir, userInfo } from "node:os";
 import { basename, join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
+import { isSilent, lookBriefly } from "../../frame/first-look";
 import { documentsFolder, ICLOUD_NAME, iCloudFolder, personalFolder } from "../../frame/folders";
 import type { Place } from "./records";
 
-const PATIENCE_MS = 500;
-/** Each holds one of the four threads that all work on files has. */
-const MOST_AWAITED = 2;
-
-/** Paths of which it isn't known yet whether they are there. */
-const awaited = new Set<string>();
-
 /** The folders that a person is likely to want, as far as they exist. */
 export async function listPlaces(): Promise<Place[]> {
-  const personal: Place[] = [
-    { kind: "home", name: "Home", path: homedir() },
+  const home: Place = { kind: "home", name: "Home", path: homedir() };
+  const others: Place[] = [
     folderPlace("documents", await documentsFolder()),
     folderPlace("desktop", await personalFolder("Desktop")),
     folderPlace("downloads", await personalFolder("Downloads")),
     { kind: "cloud", name: ICLOUD_NAME, path: iCloudFolder() },
+    ...(await listDisks()),
   ];
-  const places = new Map<string, Place>();
-  for (const place of [...personal, ...(await listDisks())]) {
+  const places = new Map([[home.path, home]]);
+  for (const place of others) {
     // Where the system has no folder of its own for a purpose, it names the home folder.
     if (!places.has(place.path) && (await isThere(place.path))) places.set(place.path, place);
   }
   return Array.from(places.values());
 }
 
-/**
- * Whether there is such a folder. Where a network is away, or a disk asleep, that takes up to 20 s, but
- * what isn't there at all says so at once.
- */
+/** Whether there is such a folder. Where a disk doesn't answer there is one: what is missing says so at once. */
 async function isThere(path: string): Promise<boolean> {
-  if (awaited.has(path)) return true;
-  if (awaited.size >= MOST_AWAITED) return false;
-  awaited.add(path);
-  const answer = isFolder(path).finally(() => awaited.delete(path));
-  return Promise.race([answer, sleep(PATIENCE_MS, true, { ref: false })]);
+  const stats = await lookBriefly(path);
+  if (stats === undefined) return isSilent(path);
+  return stats?.isDirectory() ?? false;
 }
 
 function folderPlace(kind: Place["kind"], path: string): Place {
@@ -61,13 +50,6 @@ async function listMounted(parent: string): Promise<Place[]> {
   const names = await readdir(parent).catch(() => []);
   const device = (await stat(parent).catch(() => null))?.dev;
   const places = names.map((name) => folderPlace("disk", join(parent, name)));
-  const devices = await Promise.all(
-    places.map(async ({ path }) => (await stat(path).catch(() => null))?.dev ?? device),
-  );
+  const devices = await Promise.all(places.map(async ({ path }) => (await lookBriefly(path))?.dev));
   return places.filter((_place, i) => devices[i] !== device);
-}
-
-async function isFolder(path: string): Promise<boolean> {
-  const stats = await stat(path).catch(() => null);
-  return stats?.isDirectory() ?? false;
 }
