@@ -18,9 +18,24 @@ export function onLastWords(callback: (isGoing: boolean) => void): () => void {
 /** Takes what is half typed in a field, such as a tag or a note's title, as if the person had left it. */
 export function leaveField(): void {
   const field = document.activeElement;
-  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
-  const typed = field.value;
+  if (!isField(field)) return;
+  const comeBack = bookmarkField(field);
   field.blur();
-  field.focus({ preventScroll: true }); // the person may choose to stay
-  if (field.value !== typed) field.select(); // what was there before is back, and is typed over
+  comeBack(); // the person may choose to stay
+}
+
+/**
+ * Returns the way back to what has the focus now. A field that was emptied for another text may show its
+ * old one again: that is typed over then.
+ */
+export function bookmarkField(place: HTMLElement): () => void {
+  const wasEmpty = isField(place) && place.value === "";
+  return () => {
+    place.focus({ preventScroll: true });
+    if (wasEmpty && place.value !== "") place.select();
+  };
+}
+
+function isField(place: Element | null): place is HTMLInputElement | HTMLTextAreaElement {
+  return place instanceof HTMLInputElement || place instanceof HTMLTextAreaElement;
 }

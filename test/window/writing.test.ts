@@ -172,6 +172,12 @@ test("a refused name gives way to the old one, and a verse is one that a file ca
   await keys.press("Enter");
   await page.getByText("Couldn't rename: A file with that name already exists").waitFor();
   expect(await title.inputValue()).toBe("Ruth");
+  await title.fill("");
+  await page.getByRole("button", { name: "Show sidebar" }).click();
+  await keys.type("Naomi"); // which is still being typed when it is refused
+  await page.getByRole("button", { name: "Hide sidebar" }).click();
+  await keys.type("’s kin");
+  expect(await title.inputValue()).toBe("Naomi’s kin");
   await title.fill("Romans 8:28");
   await keys.press("Enter");
   await expect.poll(() => title.inputValue()).toBe("Romans 8.28");
