@@ -27,6 +27,7 @@ test("a chapter opens and ticks its day off, and the next one leaves it so", asy
   await button("Reset").click();
   await page.mouse.move(0, 0); // doubts
   await button("Reset").click();
+  await button("Confirm?").dispatchEvent("pointerout", { pointerType: "touch" }); // as a finger lifts
   await button("Confirm?").click();
   expect(await button("Confirm?").count()).toBe(0);
   expect(await button("Reset").count()).toBe(0);
