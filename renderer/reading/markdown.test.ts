@@ -124,7 +124,7 @@ test.each([
   ["The ____ is my ____; _____, ____/____.", "The ____ is my ____; _____, ____/____."],
   [
     "**lie *down* in** green days, **psalm**",
-    "**lie <em>down</em> in** green days, <strong>psalm</strong>",
+    "<strong>lie <em>down</em> in</strong> green days, <strong>psalm</strong>",
   ],
   ["`a < b && **c**` `` x", "<code>a &lt; b &amp;&amp; **c**</code> `` x"],
   [
