@@ -1,6 +1,5 @@
 import { ChangeSet, type ChangeSpec, EditorState, type Extension } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
-import { FORMATS } from "./formatting-keys";
 import { listMarked, type Marked } from "./marked-words";
 
 /**
@@ -51,19 +50,11 @@ function stayBehindBlanks(
   insert: string,
   insertedAt: number,
 ): ChangeSpec[] | null {
-  if (!/^\s/.test(insert)) return null;
-  let [start, end] = [from, to];
-  const isBetween = ({ before, after }: { before: string; after: string }) =>
-    state.sliceDoc(Math.max(start - before.length, 0), start) === before &&
-    state.sliceDoc(end, end + after.length) === after;
-  for (let pair = FORMATS.find(isBetween); pair; pair = FORMATS.find(isBetween)) {
-    start -= pair.before.length;
-    end += pair.after.length;
-  }
-  if (/[*_~>]/.test(state.sliceDoc(Math.max(start - 1, 0), start))) {
-    for (const one of listMarked(state, from, to)) {
-      if (one.textFrom === start && to < one.textTo && one.format !== null) start = one.from;
-    }
+  if (!/^\s/.test(insert) || !/[*_~>]/.test(state.sliceDoc(Math.max(from - 1, 0), from)))
+    return null;
+  let start = from;
+  for (const { textFrom, textTo, format, from: opening } of listMarked(state, from, to)) {
+    if (format !== null && textFrom === start && to <= textTo) start = opening;
   }
   if (start === from) return null;
   return [
@@ -95,11 +86,13 @@ function closeMarks(
   const goesOn = isLine && insert.trim() !== "" && ending.every(({ format }) => format !== null);
   let closing = "";
   for (const { from: start, textFrom, textTo, to: end } of ending) {
+    from = Math.min(from, textTo); // what is left of a mark goes, too
     if (from === textFrom && !goesOn) from = start;
     else closing += state.sliceDoc(textTo, end);
   }
   let opening = "";
   for (const { from: start, textFrom, textTo, to: end } of beginning) {
+    to = Math.max(to, textFrom);
     if (to === textTo) to = end;
     else opening = state.sliceDoc(start, textFrom) + opening;
   }
