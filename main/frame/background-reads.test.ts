@@ -36,11 +36,19 @@ test("reads more at once where that is quick, until it isn't", async () => {
       nowMs += ms;
       running--;
     };
-    await Promise.all(Array.from({ length: 20 }, () => readInBackground(read)));
+    await Promise.all(Array.from({ length: 20 }, () => readInBackground("/Study", read)));
     return most;
   }
   expect(await countAtOnce(1000)).toBe(2);
-  for (let i = 0; i < 50; i++) await readInBackground(async () => {});
+  for (let i = 0; i < 50; i++) await readInBackground("/Study", async () => {});
   expect(await countAtOnce(1000)).toBe(8);
   expect(await countAtOnce(1000)).toBe(2);
+});
+
+test("a study whose disk doesn't answer holds up no other", async () => {
+  const readAway = vi.fn(() => new Promise(() => {}));
+  for (let i = 0; i < 5; i++) void readInBackground("/Away", readAway);
+  const reads = ["Ruth", "Acts"].map((text) => readInBackground("/Here", async () => text));
+  expect(await Promise.all(reads)).toEqual(["Ruth", "Acts"]);
+  expect(readAway).toHaveBeenCalledTimes(2);
 });

@@ -279,6 +279,18 @@ test("ends as last asked, however starts and stops overlap", async () => {
   expect([service.getTags(), isReadyOn()]).toEqual([["ruth"], [true, false]]);
 });
 
+test("leaves a study whose disk doesn't answer", async () => {
+  await write("Ruth.md", "#ruth");
+  void inTurn(at("Ruth.md"), () => new Promise(() => {})); // as long as somebody else waits for it
+  const service = new LinkIndexService();
+  void service.start(study, new EventEmitter());
+  await sleep(50);
+  const other = await makeTemporaryFolder();
+  await writeFile(join(other, "Acts.md"), "#acts");
+  await service.start(other, new EventEmitter());
+  expect(service.getTags()).toEqual(["acts"]);
+});
+
 test.skipIf(process.platform === "win32")(
   "reads every note of a study that has more of them than files may be open",
   async () => {

@@ -46,11 +46,8 @@ export class LinkIndexService {
   /** Begins to index a study and resolves when the first build has ended. */
   async start(rootPath: string, watcher: StudyFileEvents): Promise<void> {
     if (this.isReady && rootPath === this.#rootPath && watcher === this.#watcher) return;
-    const stopped = this.stop();
+    this.stop();
     const { signal } = this.#session;
-    await stopped;
-    if (signal.aborted) return; // something else has been asked for meanwhile
-
     this.#rootPath = rootPath;
     this.#startedAt = Date.now();
     this.#watcher = watcher;
@@ -65,8 +62,11 @@ export class LinkIndexService {
     await this.#update(() => lookAtNews(rootPath, this.#links?.places ?? new Map(), since));
   }
 
-  /** Forgets the study. The watcher stays open, as it belongs to others too. */
-  async stop(): Promise<void> {
+  /**
+   * Forgets the study. The watcher stays open, as it belongs to others too. What is under way comes to
+   * nothing, and isn't waited for: the study's disk may never answer.
+   */
+  stop(): void {
     this.#session.abort();
     this.#session = new AbortController();
     for (const event of FILE_EVENTS) this.#watcher?.off(event, this.#noticeChange);
@@ -74,7 +74,7 @@ export class LinkIndexService {
     this.#links = null;
     this.#changedPaths.clear();
     clearTimeout(this.#timer);
-    await this.#updates.run(() => {}); // whatever was under way has then ended
+    this.#updates = new SerialQueue();
     this.#notifyUpdated();
   }
 
@@ -198,7 +198,7 @@ async function lookAtAll(rootPath: string, signal: AbortSignal): Promise<FoundFi
   const read = makeQuickReader();
   // Once the study is left nothing more is read: whatever comes back is dropped.
   const readWanted: Reader = async (path) => (signal.aborted ? "" : read(path));
-  return fanOut(files, ({ abs }) => readFound(abs, readWanted));
+  return fanOut(files, ({ abs }) => readFound(rootPath, abs, readWanted));
 }
 
 /** Looks at the files that have come, gone or changed since a moment, in ms since the epoch. */
@@ -221,7 +221,7 @@ async function lookAtNews(
 
 async function lookAt(rootPath: string, path: string, read: Reader): Promise<FoundFile> {
   const exists = await isInWalk(rootPath, path);
-  return exists ? readFound(path, read) : { path, exists, meta: null };
+  return exists ? readFound(rootPath, path, read) : { path, exists, meta: null };
 }
 
 /** Whether a walk of the study would come to a file at this path: it follows no links. */
@@ -237,8 +237,10 @@ async function isInWalk(rootPath: string, path: string): Promise<boolean> {
 }
 
 /** Reads a file in its turn, as it may just be written. */
-async function readFound(path: string, read: Reader): Promise<FoundFile> {
-  const content = await readInBackground(() => inTurn(path, () => read(path))).catch(() => null);
+async function readFound(rootPath: string, path: string, read: Reader): Promise<FoundFile> {
+  const content = await readInBackground(rootPath, () => inTurn(path, () => read(path))).catch(
+    () => null,
+  );
   const meta = content === null ? null : readMeta(path, withoutMark(content));
   return { path, exists: true, meta };
 }

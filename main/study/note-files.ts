@@ -33,10 +33,14 @@ export function readFile(absolutePath: string): Promise<string> {
 }
 
 /** Reads many notes at once, in their order. What can't be read has no content. */
-export function readFiles(paths: unknown[]): Promise<FileReadResult[]> {
+export async function readFiles(paths: unknown[]): Promise<FileReadResult[]> {
+  const studyRoot = typeof paths[0] === "string" ? await findVaultRoot(paths[0]) : "";
   return fanOut(paths, async (path) => {
     if (typeof path !== "string" || path === "") return { path: String(path), content: null };
-    return { path, content: await readInBackground(() => readFile(path)).catch(() => null) };
+    return {
+      path,
+      content: await readInBackground(studyRoot, () => readFile(path)).catch(() => null),
+    };
   });
 }
 

@@ -66,10 +66,11 @@ export async function renameTopic(
   const mapping: TopicMapping = (topic) => (topicKey(topic) === topicKey(oldName) ? name : null);
 
   // Found beforehand, so that the saves of all other notes need not wait for the rename.
-  const allNotes = await walkMarkdownFiles(await findVaultRoot(oldPath));
+  const studyRoot = await findVaultRoot(oldPath);
+  const allNotes = await walkMarkdownFiles(studyRoot);
   const elsewhere = allNotes.filter((path) => !isWithin(oldPath, path));
   const texts = await fanOut(elsewhere, (path) =>
-    readInBackground(() => inTurn(path, () => readMapped(path, mapping))),
+    readInBackground(studyRoot, () => inTurn(path, () => readMapped(path, mapping))),
   );
   const taggedElsewhere = elsewhere.filter((_, i) => texts[i] !== null);
 

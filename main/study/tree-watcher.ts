@@ -119,13 +119,10 @@ function isUnwatchedName(name: string): boolean {
 async function closeTreeWatcher(): Promise<void> {
   const watcher = treeWatcher;
   treeWatcher = null;
-  try {
-    await linkIndex.stop();
-  } finally {
-    await watcher?.close().catch((error) => {
-      console.error("[study] tree watcher close failed", error);
-    });
-  }
+  linkIndex.stop();
+  await watcher?.close().catch((error) => {
+    console.error("[study] tree watcher close failed", error);
+  });
 }
 
 function isAttachmentName(path: string): boolean {
