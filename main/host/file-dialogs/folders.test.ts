@@ -3,17 +3,15 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../../test/harness/temporary-folder";
-import { lookBriefly } from "../../frame/first-look";
 import { setAppFolders } from "../../frame/folders";
 import { follow, makeFolder, nearestFolder, readFolder } from "./folders";
 import { listPlaces } from "./places";
 
-/** A network drive that doesn't answer. */
-const network = vi.hoisted(() => ({ away: "" }));
+/** The folders of network drives that don't answer. */
+const away = vi.hoisted(() => new Set<string>());
 vi.mock("node:fs/promises", async (load) => {
   const files = await load<typeof import("node:fs/promises")>();
-  const isAway = (path: string) => network.away !== "" && path.startsWith(network.away);
-  const stat = (path: string) => (isAway(path) ? new Promise(() => {}) : files.stat(path));
+  const stat = (path: string) => (away.has(path) ? new Promise(() => {}) : files.stat(path));
   return { ...files, stat };
 });
 
@@ -84,12 +82,13 @@ test.skipIf(process.platform === "win32")(
   },
 );
 
-test("waits for no network that is away", async () => {
-  network.away = join(folder, "Away");
-  setAppFolders({ userData: folder, documents: network.away, resources: folder });
-  await lookBriefly(join(network.away, "Ruth")); // as whoever lists the studies has done
-  for (let time = 0; time < 2; time++) {
+test("waits for no network that is away, and lists all else each time", async () => {
+  const documents = join(folder, "Away");
+  const disk = process.platform === "win32" ? "Z:\\" : "/";
+  for (const path of [documents, disk]) away.add(path);
+  setAppFolders({ userData: folder, documents, resources: folder });
+  for (let time = 1; time <= 2; time++) {
     const paths = (await listPlaces()).map(({ path }) => path);
-    expect(paths).toEqual(expect.arrayContaining([homedir(), network.away]));
+    expect(paths).toEqual(expect.arrayContaining([homedir(), documents, disk]));
   }
 });
