@@ -5,6 +5,7 @@ import { Editor } from "../editor/Editor";
 import type { EditorHandle } from "../editor/editor-handle";
 import { findLeftEditor } from "../editor/left-editors";
 import type { OpenNote } from "../notes/open-note";
+import { findDirection } from "../notes/text-direction";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
@@ -175,7 +176,10 @@ function OpenNoteView({ note, text, groupId, path, hasFocusRef, ...props }: Open
             onRename={inputs.onRenameFile}
             onEnter={focusText}
           />
-          <NoteMetaRow {...readNoteMeta(path, text, inputs.getStudyPath())} />
+          <NoteMetaRow
+            {...readNoteMeta(path, text, inputs.getStudyPath())}
+            dir={findDirection(noteName(path))}
+          />
         </div>
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes the focus */}
