@@ -30,6 +30,7 @@ export function makeTheme(sourceMode: boolean) {
       },
       ".cm-content": {
         caretColor: "var(--color-codex-accent-strong)",
+        minWidth: "0", // a table wider than the pane scrolls alone
         maxWidth: "760px",
         margin: "0 auto",
         padding: "0",
