@@ -6,8 +6,11 @@ import { listMark } from "./markdown";
 /** The blue of wiki links, as whatever can be followed looks alike. */
 const LINK_COLOR = "var(--color-codex-link)";
 
-/** The dock lies on the text's lower edge. What is written or found stays so far above that, in px. */
-const DOCK_MARGIN = 64;
+/**
+ * The dock lies on the text's lower edge, and the hint how to switch the view right above it. What is
+ * written or found stays so far above that edge, in px.
+ */
+const DOCK_MARGIN = 80;
 
 /** What all views share. The classes of the decorations have their styles in editor.css. */
 export function makeTheme(sourceMode: boolean) {

@@ -229,23 +229,24 @@ test("Ctrl+E goes through the modes wherever the focus is, one at a time", async
   await expectFile("# One");
 });
 
-test("the dock lies neither on the line that is written nor on the hint", async () => {
+test("the hint stands above the dock where that lies on it, and neither on the line that is written", async () => {
   const { page, keys } = await openRuth("One");
   await page.setViewportSize({ width: 720, height: 480 });
-  const roomAboveDock = async (place: Locator) => {
-    const dock = await page.getByRole("toolbar", { name: "Workspace dock" }).boundingBox();
-    const box = await place.boundingBox();
-    if (!dock || !box) throw new Error("Both are to be seen");
-    return dock.y - box.y - box.height;
-  };
-  const hint = page.getByText(/Press Ctrl\+E to switch view/);
-  await expect.poll(() => roomAboveDock(hint)).toBeGreaterThan(0);
   await keys.type("\nand another".repeat(15));
-  expect(await roomAboveDock(page.locator(".cm-line").last())).toBeGreaterThan(0);
+  const line = page.locator(".cm-line").last();
+  const hint = page.getByText(/Press Ctrl\+E to switch view/);
+  const dock = page.getByRole("toolbar", { name: "Workspace dock" });
+  const isAbove = async (upper: Locator, lower: Locator) => {
+    const [above, below] = [await upper.boundingBox(), await lower.boundingBox()];
+    if (!above || !below) throw new Error("Both are to be seen");
+    return above.y + above.height <= below.y;
+  };
+  await expect.poll(() => isAbove(hint, dock)).toBe(true);
+  expect(await isAbove(line, hint)).toBe(true);
 
   await page.setViewportSize({ width: 1000, height: 480 });
   await page.getByRole("button", { name: "Hide right sidebar" }).click();
-  await expect.poll(() => roomAboveDock(hint)).toBeLessThan(0); // beside it, in the corner
+  await expect.poll(() => isAbove(hint, dock)).toBe(false);
 });
 
 test("each view of a note begins with the line that the last one showed", async () => {
