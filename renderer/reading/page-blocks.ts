@@ -48,9 +48,10 @@ export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
   )) {
     embed.tabIndex = 0; // so that the keyboard can open its menu, and enter the PDF
   }
-  for (const box of content.querySelectorAll<HTMLElement>("li, blockquote, .rv-callout")) {
+  const boxes = "li, blockquote, .rv-callout, .rv-table-wrap";
+  for (const box of content.querySelectorAll<HTMLElement>(boxes)) {
     const words = box.querySelector(".rv-callout-body") ?? box; // a title may be the program's own
-    box.dir = findDirection(words.textContent) ?? "auto"; // on this side are its mark and its line
+    box.dir = findDirection(words.textContent) ?? "auto"; // on this side are its mark, line or first column
   }
   for (const block of content.children) {
     (block as HTMLElement).style.setProperty("--lines", `${guessLines(block)}`);

@@ -34,9 +34,10 @@ export function listTableActions(grid: TableGrid, place: CellPlace): ContextMenu
   const align = (alignment: Alignment) =>
     inCell((row, column) => change(setAlignment(view.state, id, column, alignment), row, column));
 
+  const [left, right] = grid.isRightToLeft ? ([1, 0] as const) : ([0, 1] as const);
   return [
-    { label: "Insert column left", onSelect: addColumn(0) },
-    { label: "Insert column right", onSelect: addColumn(1) },
+    { label: "Insert column left", onSelect: addColumn(left) },
+    { label: "Insert column right", onSelect: addColumn(right) },
     { kind: "separator" },
     { label: "Insert row above", disabled: isHeader, onSelect: addRow(0) },
     { label: "Insert row below", onSelect: addRow(1) },
