@@ -38,7 +38,9 @@ export function ChipEditor({ name, items, onChange }: ChipEditorProps) {
       {items.map((item, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same text twice
         <span key={i} className={styles.chip}>
-          <span className={styles.chipText}>{item}</span>
+          <span className={styles.chipText}>
+            <bdi>{item}</bdi>
+          </span>
           <button
             type="button"
             title="Remove"

@@ -69,7 +69,9 @@ export const OutgoingLinksPanel = memo(function OutgoingLinksPanel({
         {unresolved.map(({ target, alias }, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same link twice
           <div key={i} className={styles.missing} title={target}>
-            <span className={styles.name}>{alias ?? target}</span>
+            <span className={styles.name}>
+              <bdi>{alias ?? target}</bdi>
+            </span>
             {onCreateNote && areVersesKnown && canNameNote(target) && (
               <button
                 type="button"
@@ -97,7 +99,9 @@ function FileRow({ group: [path, links], onOpenFile }: FileRowProps) {
   const title = isBiblePath(path) ? name : path;
   return (
     <button type="button" className={styles.row} title={title} onClick={() => onOpenFile(path)}>
-      <span className={styles.name}>{name}</span>
+      <span className={styles.name}>
+        <bdi>{name}</bdi>
+      </span>
       {links.length > 1 && <span className={styles.count}>{links.length}</span>}
     </button>
   );

@@ -140,7 +140,9 @@ function TopicRow({ topic, index, onSelect }: TopicRowProps) {
   return (
     <li style={{ animationDelay: delay }}>
       <button type="button" className={styles.topic} onClick={() => onSelect(topic.path)}>
-        <span className={styles.name}>{topic.name}</span>
+        <span className={styles.name}>
+          <bdi>{topic.name}</bdi>
+        </span>
         <span className={styles.invitation} aria-hidden="true">
           Present →
         </span>

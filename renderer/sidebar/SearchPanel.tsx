@@ -88,7 +88,9 @@ function ResultRow({ hit, tabIndex, onOpen }: ResultRowProps) {
   return (
     <button type="button" className={styles.row} tabIndex={tabIndex} onClick={() => onOpen(path)}>
       <span className={styles.head}>
-        <strong className={styles.name}>{name}</strong>
+        <strong className={styles.name}>
+          <bdi>{name}</bdi>
+        </strong>
         {matchCount > 1 && <span className={styles.count}>{matchCount} matches</span>}
       </span>
       <CutPath path={path} className={styles.path} />

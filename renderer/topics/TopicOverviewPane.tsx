@@ -52,7 +52,9 @@ export const TopicOverviewPane = memo(function TopicOverviewPane({
             {count(members.length, "note")} · {count(verses.length, "verse")}
           </span>
         </header>
-        <h1 className={styles.title}>{topic.name}</h1>
+        <h1 className={styles.title}>
+          <bdi>{topic.name}</bdi>
+        </h1>
         <ActionBar onCreateNote={createNote} onFindVerse={onFindVerse} />
         {overviewNote && (
           <OverviewNoteCard
@@ -161,7 +163,9 @@ function OverviewNoteCard({ note, excerpt, onOpen }: NoteCardProps) {
       onClick={() => onOpen(note.path)}
     >
       <span className="qm-label">Overview</span>
-      <span className={styles.name}>{stripMarkdownExt(note.name)}</span>
+      <span className={styles.name}>
+        <bdi>{stripMarkdownExt(note.name)}</bdi>
+      </span>
       {excerpt !== "" && (
         <span className={styles.excerpt} dir="auto">
           {excerpt}
@@ -174,7 +178,9 @@ function OverviewNoteCard({ note, excerpt, onOpen }: NoteCardProps) {
 const MemberCard = memo(function MemberCard({ note, excerpt, onOpen }: NoteCardProps) {
   return (
     <button type="button" className={styles.card} onClick={() => onOpen(note.path)}>
-      <span className={styles.name}>{stripMarkdownExt(note.name)}</span>
+      <span className={styles.name}>
+        <bdi>{stripMarkdownExt(note.name)}</bdi>
+      </span>
       {excerpt !== "" && (
         <span className={`${styles.excerpt} ${styles.short}`} dir="auto">
           {excerpt}

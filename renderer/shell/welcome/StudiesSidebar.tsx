@@ -111,7 +111,9 @@ function SidebarRow({ number, study, onOpen, onRemove }: SidebarRowProps) {
         onClick={onOpen}
       >
         <span className={styles.number}>{twoDigits(number)}</span>
-        <span className={styles.name}>{name}</span>
+        <span className={styles.name}>
+          <bdi>{name}</bdi>
+        </span>
         <span className={styles.path}>{tildefy(path)}</span>
         <span className={styles.time}>
           {missing ? "not found" : formatLastOpened(lastOpenedAt)}

@@ -138,7 +138,9 @@ const TopicSection = memo(function TopicSection({
           onClick={handleClick}
         >
           <CaretRightIcon size={13} className={rowStyles.caret} />
-          <span className={styles.name}>{name}</span>
+          <span className={styles.name}>
+            <bdi>{name}</bdi>
+          </span>
         </button>
         {onOpenOverview && (
           <button
