@@ -154,6 +154,7 @@ export function NumberField({ value, onChange, min, max, step, suffix }: NumberF
         type="number"
         className={styles.field}
         data-mono
+        style={{ paddingRight: suffix && `calc(${suffix.length}ch + var(--space-6))` }}
         {...{ min, max, step }}
         value={typed ?? value}
         onChange={({ target }) => {
