@@ -52,7 +52,7 @@ export function AiPane({ confirm, children }: AiPaneProps) {
       >
         <StateField
           state={hasNoEngine ? "Unavailable" : nameDevice(devices)}
-          detail={detailDevices(devices)}
+          detail={hasNoEngine ? "" : detailDevices(devices)} // the notice above says why
         />
       </Row>
       <Row

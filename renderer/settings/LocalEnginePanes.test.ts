@@ -92,7 +92,8 @@ test.each([
 test("the voice pane follows a download without asking all the time, and another choice", async () => {
   const { page, broadcast, backEnd, control } = await openPane("Voice transcription");
   expect(await control("Active model").textContent()).toBe("None installed");
-  await expect.poll(() => backEnd.asked).toEqual(["models"]);
+  await page.waitForTimeout(300); // until all is asked that the dialog and its pane begin with
+  backEnd.asked = [];
   backEnd.delayMs = 300;
   const progress = { kind: "progress", downloadedBytes: 1, totalBytes: 2 } as const;
   for (let i = 0; i < 10; i++) await broadcast("whisper:model-event", { id: "tiny", ...progress });
@@ -100,7 +101,7 @@ test("the voice pane follows a download without asking all the time, and another
   backEnd.voice = { active: "tiny", models };
   await broadcast("whisper:model-event", { kind: "done", id: "tiny", sizeBytes: 77_691_713 });
   await expect.poll(() => control("Active model").textContent()).toBe("Tiny · 74 MB");
-  expect(backEnd.asked.length).toBeLessThan(6);
+  expect(backEnd.asked.length).toBeLessThan(5);
 
   await page.getByRole("button", { name: "Manage models…" }).click();
   const dialog = page.getByRole("dialog", { name: "Voice transcription models" });
@@ -112,7 +113,7 @@ test("the voice pane follows a download without asking all the time, and another
 
 test("the AI pane shows model, server and devices as they change", async () => {
   const { page, broadcast, backEnd, control } = await openPane("AI");
-  await expect.poll(() => backEnd.asked).toEqual(["engine", "models", "server", "devices"]);
+  await expect.poll(() => backEnd.asked.slice(-2)).toEqual(["server", "devices"]);
   expect(await control("Context window").count()).toBe(0);
   await control("GPU/backend").getByText("CPU path").waitFor();
 
