@@ -128,7 +128,7 @@ function followTheme(root: HTMLElement): () => void {
   const page = document.documentElement;
   const copy = () => {
     root.lang = page.lang;
-    root.dataset.theme = page.dataset.theme;
+    Object.assign(root.dataset, page.dataset); // the theme, and the system for its scroll bars
   };
   copy();
   const observer = new MutationObserver(copy);
