@@ -7,6 +7,7 @@ import {
   useState,
 } from "react";
 import { MODEL_HUB } from "../../shared/local-models";
+import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import type { Confirmation } from "../dialogs/requests";
 import { ButtonRows } from "../ui/list/ButtonRows";
@@ -93,14 +94,9 @@ export function ModelDialog({ open, onClose, texts, children, ...props }: ModelD
           <p className="qm-label">{texts.kicker}</p>
           <h2 className={styles.title}>{texts.title}</h2>
           <p className={styles.lede}>{texts.lede}</p>
-          <button
-            type="button"
-            className={`qm-icon-button ${styles.close}`}
-            aria-label="Close"
-            onClick={onClose}
-          >
-            ×
-          </button>
+          <div className={styles.close}>
+            <CloseButton label="Close" onClose={onClose} />
+          </div>
         </header>
         <div className={styles.body}>
           <ButtonRows>
