@@ -1,7 +1,7 @@
 import { isolateHistory } from "@codemirror/commands";
 import type { EditorState, StateCommand, TransactionSpec } from "@codemirror/state";
 import type { KeyBinding } from "@codemirror/view";
-import { takeMarksAlong } from "./marked-blanks";
+import { endOuterMarks, takeMarksAlong } from "./marked-blanks";
 import { listMarked, toggleMarks } from "./marked-words";
 import { wrapSelection } from "./text-operations";
 
@@ -31,6 +31,13 @@ export function wrapOrToggleCommand(
   placeholder: string,
 ): StateCommand {
   return ({ state: startState, dispatch }) => {
+    // Undo takes back the marks, and not the word that was typed before them.
+    const annotations = isolateHistory.of("full");
+    const ended = startState.selection.main.empty ? endOuterMarks(startState, before) : null;
+    if (ended) {
+      dispatch(startState.update(ended, { annotations }));
+      return true;
+    }
     const taken = takeMarksAlong(startState) ?? {};
     const { state } = startState.update(taken);
     const { from, to, empty } = state.selection.main;
@@ -42,8 +49,6 @@ export function wrapOrToggleCommand(
       (empty
         ? (leaveWordPlain(state, before, after) ?? wrapSelection(state, before, after, placeholder))
         : toggleMarks(state, before, after, state.selection.main));
-    // Undo takes back the marks, and not the word that was typed before them.
-    const annotations = isolateHistory.of("full");
     const toggled = startState.update(taken, { ...change, sequential: true, annotations });
     const isMoved = toggled.newDoc.eq(startState.doc);
     dispatch(isMoved ? startState.update({ selection: toggled.newSelection }) : toggled);

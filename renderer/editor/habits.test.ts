@@ -92,6 +92,23 @@ const HABITS: Record<string, Habit[]> = {
     ],
   ],
   "makes words bold": [
+    [
+      "with others in italics, and takes back a line break",
+      "",
+      [
+        "Control+b",
+        "type Grace ",
+        "Control+i",
+        "type and ",
+        "Control+b",
+        "type peace",
+        "Control+i",
+        "type  to",
+        "Enter",
+        "Backspace",
+      ],
+      "**Grace *and*** *peace* to",
+    ],
     ["while writing", "", ["Control+b", "type Lord ", "Control+b", "type is"], "**Lord** is"],
     ["a word with its blank", "Lord is", ["Control+Shift+ArrowRight", "Control+b"], "**Lord** is"],
     ["items, and then not", "- a\n- b", ["Control+a", "Control+b", "Control+b"], "- a\n- b"],
@@ -179,6 +196,12 @@ const HABITS: Record<string, Habit[]> = {
     ],
     ["a word into a title that was only opened", "# Ruth", ["paste Naomi, "], "# Naomi, Ruth"],
     ["lines below it", "# Ruth", ["paste a\nb"], "# Ruth\n\na\nb\n"],
+    [
+      "lines on a code block's first line",
+      "```\nc\n```",
+      ["click c", "ArrowUp", "paste a\nb"],
+      "```\na\nb\nc\n```",
+    ],
     ["lines into code", "```\n> ", ["Control+End", "paste a\nb"], "```\n> a\nb"],
   ],
   "moves words to another note": [

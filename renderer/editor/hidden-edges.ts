@@ -41,18 +41,6 @@ export const hiddenEdges: Extension = [
     view.dispatch({ changes, selection, userEvent: "input.type", scrollIntoView: true });
     return true;
   }),
-  // Of "***" the caret may stand behind the first asterisk, where italics end and bold goes on. The browser knows of
-  // no place there.
-  EditorView.inputHandler.of((view, from, to, text) => {
-    const { head, empty } = view.state.selection.main;
-    if (from === head || from !== to || !empty || view.composing) return false;
-    if (!listBeside(view.state, head).some((mark) => mark.from < head && head < mark.to))
-      return false;
-    const selection = { anchor: head + text.length };
-    const changes = { from: head, insert: text };
-    view.dispatch({ changes, selection, userEvent: "input.type", scrollIntoView: true });
-    return true;
-  }),
   // An input method would write a letter twice where the marks of a replaced selection come into sight.
   EditorView.domEventObservers({
     compositionstart(_event, { state, dispatch }) {

@@ -60,6 +60,47 @@ export function takeMarksAlong(state: EditorState): TransactionSpec | null {
   return marks ? closeBehind(state.doc, marks, marks.head) : null;
 }
 
+/**
+ * Ends a format at the caret that others have begun within: the next letter has those alone. `null` where none is
+ * between the caret and its end.
+ */
+export function endOuterMarks(state: EditorState, format: string): TransactionSpec | null {
+  const { head } = state.selection.main;
+  const left = state.field(leftMarks, false);
+  if (left?.lost) return null;
+  const lost = { opening: "", closing: "" };
+  let end = left?.from ?? head;
+  for (const one of listMarked(state, head, head)) {
+    if (end === left?.to) end = head;
+    if (one.textTo !== end || one.format === null) continue;
+    if (one.format === format) {
+      if (lost.closing === "") return null;
+      // The blanks before the caret come to stand behind all of them.
+      const words = left?.to ?? head - countBlanksBefore(state, head);
+      const anchor = Math.max(one.to, head);
+      const from = anchor - (head - words);
+      const blanks = [
+        { from: words, to: head },
+        { from: anchor, insert: state.sliceDoc(words, head) },
+      ];
+      return {
+        changes: anchor > head ? blanks : [],
+        selection: { anchor },
+        effects: leaveMarks.of({ from, to: from, head: anchor, lost }),
+      };
+    }
+    lost.opening = state.sliceDoc(one.from, one.textFrom) + lost.opening;
+    lost.closing += state.sliceDoc(one.textTo, one.to);
+    end = one.to;
+  }
+  return null;
+}
+
+function countBlanksBefore({ doc }: EditorState, place: number): number {
+  const before = doc.sliceString(doc.lineAt(place).from, place);
+  return before.length - before.trimEnd().length;
+}
+
 /** What is written behind the marks: more blanks, or a letter that they belong round. */
 function goOn({ startState, newDoc, newSelection, docChanged }: Transaction) {
   const marks = startState.field(leftMarks);

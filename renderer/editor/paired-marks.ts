@@ -18,7 +18,8 @@ export const pairedMarks: Extension = [
       const text = insert.toString();
       isBroken ||= insert.lines > 1;
       changes.push(
-        ...(stayBehindBlanks(startState, { from, to }, text, fromNow) ??
+        ...(joinAlike(startState, { from, to }, text, fromNow) ??
+          stayBehindBlanks(startState, { from, to }, text, fromNow) ??
           closeMarks(startState, { from, to }, text, fromNow)),
       );
     });
@@ -41,6 +42,27 @@ export const pairedMarks: Extension = [
 interface Range {
   from: number;
   to: number;
+}
+
+/** Bold words that nothing parts any more, as when Backspace takes back a line break, are one passage. */
+function joinAlike(
+  state: EditorState,
+  { from, to }: Range,
+  insert: string,
+  place: number,
+): ChangeSpec[] | null {
+  const isBetween =
+    from > 0 && /^[*_~>][*_~<]$/.test(state.sliceDoc(from - 1, from) + state.sliceDoc(to, to + 1));
+  if (insert !== "" || !isBetween) return null;
+  const marked = listMarked(state, from, to).filter(({ format }) => format !== null);
+  let [start, end] = [from, to];
+  for (;;) {
+    const before = marked.find((one) => one.to === start);
+    const behind = marked.find((one) => one.from === end && one.format === before?.format);
+    if (!before || !behind) break;
+    [start, end] = [before.textTo, behind.textFrom];
+  }
+  return start === from ? null : [{ from: place - (from - start), to: place + end - to }];
 }
 
 /** Puts blanks and line breaks before the marks of the words that they are written before. */
