@@ -114,7 +114,7 @@ export const stopAtFence: StateCommand = ({ state }) => {
   if (ranges.length > 1 || !main.empty || line.to === state.doc.length) return false;
   if (findFence(state, main.head) && main.head === line.to)
     return state.doc.lineAt(line.to + 1).length > 0;
-  return main.head === line.to && findClosingFence(state, line.to + 1) !== null;
+  return main.head === line.to && line.length > 0 && findFence(state, line.to + 1) !== null;
 };
 
 /**
@@ -134,9 +134,13 @@ function keepFence(
   const { quote } = readLineStart(first.text);
   const rest = doc.sliceString(to, last.to);
   const isBesideCode = above !== null && above.from < from && above.to <= to;
-  const isBeforeCode =
-    below !== null && below.from >= from && last.from > below.from && to < below.to;
+  const isBeforeCode = below !== null && below.from >= from && to > below.from && to < below.to;
   const end = start + insert.length;
+  const hasWords = (doc.sliceString(first.from, from) + insert).slice(quote.length).trim() !== "";
+  const fenceBehind = findFence(state, to);
+  if (fenceBehind && to <= fenceBehind.from && !(isBesideCode && above.to < to)) {
+    return hasWords && !insert.endsWith("\n") ? { from: end, insert: `\n${quote}` } : null;
+  }
   if (isBesideCode === isBeforeCode) return null;
   if (isBesideCode) {
     const closing = doc.lineAt(above.to);
@@ -145,9 +149,11 @@ function keepFence(
     return { from: end, insert: `\n${closing.text}${rest.trim() === "" ? "" : lineBreak}` };
   }
   const opening = doc.lineAt(below?.from ?? 0);
-  const hasWords = (doc.sliceString(first.from, from) + insert).slice(quote.length).trim() !== "";
   const lineBreak = `\n${quote}`;
-  const fence = opening.text.slice(quote.length) + lineBreak;
+  const isWithin = last.number === opening.number; // the browser takes a hidden fence along
+  const fence = isWithin
+    ? opening.text.slice(quote.length, to - opening.from)
+    : opening.text.slice(quote.length) + lineBreak;
   return { from: end, insert: hasWords ? lineBreak + fence : fence };
 }
 

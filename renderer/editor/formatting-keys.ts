@@ -64,8 +64,12 @@ export function unwrapSelection(
 ): TransactionSpec | null {
   const { from, to } = state.selection.main;
   const start = from - before.length;
+  // Of "**a *b***" the asterisks round "a" don't belong together.
+  const [opening = ""] = /([*~])\1*$/.exec(state.sliceDoc(Math.max(from - 3, 0), from)) ?? [];
+  const [closing = ""] = /^([*~])\1*/.exec(state.sliceDoc(to, to + 3)) ?? [];
   if (
     start >= 0 &&
+    opening === closing &&
     state.sliceDoc(start, from) === before &&
     state.sliceDoc(to, to + after.length) === after
   ) {
