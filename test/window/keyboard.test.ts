@@ -169,6 +169,12 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   await keyboard.type(" oil.");
   await expectFile("Thoughts.md", "Of barley.\nOf wheat. Of oil.");
 
+  await keyboard.press("Control+o");
+  await page.getByRole("option", { name: "Thoughts" }).waitFor();
+  for (const key of ["T", "h", "o", "Enter", "Control+Home"]) await keyboard.press(key);
+  await keyboard.type("Notes. ");
+  await expectFile("Thoughts.md", "Notes. Of barley.\nOf wheat. Of oil.");
+
   await keyboard.press("Control+Shift+N"); // its dialog stays until the note is there
   await page.getByRole("dialog").getByRole("button", { name: "Blank note" }).click();
   goOn = hold();
