@@ -1,3 +1,4 @@
+import { nameKey } from "../../shared/name-key";
 import { basename } from "../../shared/paths";
 
 /*
@@ -34,7 +35,6 @@ export function followEmbeddedFiles(part: Element, redraw: () => void): () => vo
   return () => void listeners.delete(listener);
 }
 
-/** Systems differ in capitals, and in how they store "é". */
 function comparableName(path: string): string {
-  return basename(path).normalize("NFC").toLowerCase();
+  return nameKey(basename(path));
 }
