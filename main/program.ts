@@ -27,7 +27,7 @@ export async function runProgram(options: LaunchOptions): Promise<void> {
       const readyLine = await started;
       if (isProgramQuitting()) throw new Error("The program is about to end");
       await focusMainWindow(); // fails when it is closing: what was handed over is for the next start
-      const { openInputs } = await import("./frame/opened-inputs/opened-inputs");
+      const { openInputs } = await import("./opened-inputs/opened-inputs");
       await openInputs(launch);
       return readyLine ?? null;
     },

@@ -5,7 +5,7 @@ import {
 } from "../../shared/attachment-url";
 import { createIpcHandler } from "../frame/ipc";
 import { FRAME_POLICY, refuse, servePath } from "../frame/page-server";
-import { exists } from "../study/names";
+import { exists } from "../notes/names";
 import { allowStudyRoot, isPathWithinAllowedStudyRoot } from "./allowed-roots";
 import { findNamesakes } from "./namesakes";
 import { serveFile } from "./serve-file";

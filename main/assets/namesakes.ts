@@ -1,6 +1,6 @@
 import { basename } from "node:path";
 import { nameKey } from "../../shared/name-key";
-import { collectFiles } from "../study/walk";
+import { collectFiles } from "../notes/walk";
 import { findAllowedRoot } from "./allowed-roots";
 
 /** A note may ask for many files in one go, and the study is looked through once. */

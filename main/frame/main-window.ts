@@ -1,6 +1,6 @@
 import { type DesktopWindow, desktop, type WindowOptions } from "../host/types";
+import { installAppMenu } from "../menu/app-menu";
 import { openExternalLink } from "./external-links";
-import { installAppMenu } from "./menu/app-menu";
 import { reportAllWindowsClosed } from "./windows";
 
 /** Where the window finds the program's page, and what goes along. */

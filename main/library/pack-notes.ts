@@ -7,11 +7,11 @@ import { safeRelativePath } from "../../shared/safe-relative-path";
 import { atomicWriteFile, readTemporaryName } from "../frame/atomic-write";
 import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
-import { withoutMark } from "../study/byte-order-mark";
-import { isMissing } from "../study/names";
-import { replaceText } from "../study/note-text";
+import { withoutMark } from "../notes/byte-order-mark";
+import { isMissing } from "../notes/names";
+import { replaceText } from "../notes/note-text";
+import { inTurn } from "../notes/turns";
 import { exists, findInStudy } from "../study/real-places";
-import { inTurn } from "../study/turns";
 
 /** As each takes a block of the disk, however little it says. */
 const MOST_FILES = 100_000;

@@ -10,9 +10,9 @@ import type { LinkIndex, LinkIndexPortion, LinkIndexSnapshot } from "../../share
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { allHandlersReady, answerRequest } from "../frame/ipc";
 import type { ConnectedPage } from "../frame/windows";
+import { inTurn } from "../notes/turns";
 import { writeFile as saveNote } from "../study/note-files";
 import { startTreeWatcher, stopTreeWatcher } from "../study/tree-watcher";
-import { inTurn } from "../study/turns";
 import { registerLinkIndexHandlers } from "./handlers";
 import { LinkIndexService, linkIndex } from "./service";
 

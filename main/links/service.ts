@@ -7,9 +7,9 @@ import { SerialQueue } from "../../shared/serial-queue";
 import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { makeQuickLook, makeQuickReader, type Reader } from "../frame/quick-files";
-import { withoutMark } from "../study/byte-order-mark";
-import { inTurn } from "../study/turns";
-import { collectFiles, isIgnoredName } from "../study/walk";
+import { withoutMark } from "../notes/byte-order-mark";
+import { inTurn } from "../notes/turns";
+import { collectFiles, isIgnoredName } from "../notes/walk";
 import { type Hub, hubsIn, notesByTag, orphansIn, relatedTo, tagsIn } from "./queries";
 import { emptyStudy, type FoundFile, readMeta, type StudyLinks, takeIn } from "./study-links";
 

@@ -12,7 +12,7 @@ import { buildIndex, type NoteIndex, resolveLink } from "../../shared/links/note
 import { parseHeadings, parseTags, parseWikilinks } from "../../shared/links/note-text";
 import type { FileMeta, LinkRef } from "../../shared/links/records";
 import { isCanvasName } from "../../shared/paths";
-import { compareEntries } from "../study/walk";
+import { compareEntries } from "../notes/walk";
 
 /** What is known of a study. Each change makes a new record, which shares all that is unchanged. */
 export interface StudyLinks {

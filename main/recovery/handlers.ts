@@ -1,7 +1,7 @@
 import { startIntervalTask } from "../frame/interval-task";
 import { createIpcHandler } from "../frame/ipc";
 import { finishBeforeQuit } from "../frame/quitting";
-import { turnsSettled } from "../study/turns";
+import { turnsSettled } from "../notes/turns";
 import { getSnapshotImpl, listFilesWithSnapshotsImpl, listForFileImpl } from "./browsing";
 import { restoreImpl, saveAsNewImpl } from "./restoring";
 import { hydrateCaches, pruneAll, snapshotsSettled } from "./snapshots";

@@ -6,7 +6,7 @@ import type { WebSocket } from "ws";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { connectPage } from "../frame/windows";
-import { announceForeignChange } from "../study/content-changes";
+import { announceForeignChange } from "../notes/content-changes";
 import { renameFile, writeFile as saveNote } from "../study/note-files";
 import { getSnapshotImpl, listFilesWithSnapshotsImpl, listForFileImpl } from "./browsing";
 import { restoreImpl, saveAsNewImpl } from "./restoring";

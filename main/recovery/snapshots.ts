@@ -7,7 +7,7 @@ import { atomicWriteFile, LONGEST_FILE_NAME } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
 import { SerialQueues } from "../frame/serial-queues";
-import { isTaken } from "../study/names";
+import { isTaken } from "../notes/names";
 import { changeKeptWords } from "./kept-words";
 import { appendLine, readLastEntry, readLines, readTs, type SnapshotEntry } from "./snapshot-lines";
 import {

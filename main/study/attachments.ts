@@ -15,10 +15,10 @@ import { findNamesakes } from "../assets/namesakes";
 import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
-import { noteOwnFile } from "./content-changes";
-import { createUnderFreeName, numberedNames } from "./names";
-import { inTurn } from "./turns";
-import { collectFiles } from "./walk";
+import { noteOwnFile } from "../notes/content-changes";
+import { createUnderFreeName, numberedNames } from "../notes/names";
+import { inTurn } from "../notes/turns";
+import { collectFiles } from "../notes/walk";
 
 const LAST_NUMBER = 9999;
 

@@ -1,12 +1,12 @@
 import { dirname, relative, sep } from "node:path";
 import type { CanvasAnswer, FoundCanvas } from "../../shared/canvas/saves";
 import { makeFolder } from "../frame/make-folder";
+import { announceSave, digestOf } from "../notes/content-changes";
+import { isMissing } from "../notes/names";
+import { handToDisk, readText, reviseText } from "../notes/note-text";
+import { inTurn } from "../notes/turns";
 import { notifyWrite } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
-import { announceSave, digestOf } from "./content-changes";
-import { isMissing } from "./names";
-import { handToDisk, readText, reviseText } from "./note-text";
-import { inTurn } from "./turns";
 
 /** What a canvas file says. As bytes it crosses to the window without holding that up. */
 export function readCanvas(path: string): Promise<FoundCanvas | null> {

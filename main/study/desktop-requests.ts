@@ -5,8 +5,8 @@ import type { SaveBytesRequest } from "../../shared/study";
 import { isPathWithinAllowedStudyRoot } from "../assets/allowed-roots";
 import { atomicWriteFile } from "../frame/atomic-write";
 import { desktop } from "../host/types";
+import { asListed, isMissing } from "../notes/names";
 import { classifyAttachmentKind } from "./attachments";
-import { asListed, isMissing } from "./names";
 
 /** Asks the person for the folder of a study, or of one that begins there. */
 export async function pickFolder(isForNewStudy = false): Promise<string | null> {

@@ -26,11 +26,11 @@ import type {
 import { makeFolder } from "../frame/make-folder";
 import { refuse } from "../frame/page-server";
 import { desktop } from "../host/types";
+import { exists } from "../notes/names";
+import { inTurn } from "../notes/turns";
 import { readRecents } from "../recents/recent-studies";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { createAttachment } from "./attachments";
-import { exists } from "./names";
-import { inTurn } from "./turns";
 
 /*
  * A recording, or a large file that is dropped into a note, arrives in pieces. Until all of it is there

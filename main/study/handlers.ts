@@ -3,6 +3,8 @@ import { createIpcHandler } from "../frame/ipc";
 import { servePath } from "../frame/page-server";
 import { finishBeforeQuit } from "../frame/quitting";
 import { onAllWindowsClosed } from "../frame/windows";
+import { turnsSettled } from "../notes/turns";
+import { finishCuts } from "../notes/unfinished-cuts";
 import { resumeSync } from "../sync/registry";
 import {
   copyAttachmentFromPath,
@@ -53,8 +55,6 @@ import { createStarterStudy } from "./starter-study";
 import { createTopic, finishRenaming, reconcileTopics, renameTopic } from "./topics";
 import { listCanvases, listFiles } from "./tree";
 import { startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
-import { turnsSettled } from "./turns";
-import { finishCuts } from "./unfinished-cuts";
 
 export function registerStudyHandlers(): void {
   finishCuts();

@@ -1,7 +1,7 @@
 import { lstat, readFile, unlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { isMissing } from "../notes/names";
 import { WORKSPACE_DIR } from "../recovery/study-root";
-import { isMissing } from "./names";
 
 // A study may come from a stranger, and archives keep links: one to the hidden folder of another study
 // would have that one's settings and record of sync taken for this one's.

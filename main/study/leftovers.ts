@@ -1,6 +1,6 @@
 import { rm, stat } from "node:fs/promises";
 import { readTemporaryName } from "../frame/atomic-write";
-import { collectFiles } from "./walk";
+import { collectFiles } from "../notes/walk";
 
 /** Removes what an earlier run has left of files that it was just replacing when it was killed. */
 export async function removeLeftovers(studyRoot: string): Promise<void> {

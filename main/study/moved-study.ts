@@ -3,9 +3,9 @@ import { join } from "node:path";
 import { dirname, isMarkdownName, isWithin, relativePath } from "../../shared/paths";
 import type { PersistedWorkspace } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
+import { asListed, exists } from "../notes/names";
+import { inTurn } from "../notes/turns";
 import { followMoves } from "./moves";
-import { asListed, exists } from "./names";
-import { inTurn } from "./turns";
 
 /** Of any system, as a study may come from another one. */
 const ABSOLUTE_PATH_RE = /^(?:[A-Za-z]:)?[\\/]/;

@@ -71,7 +71,7 @@ test.skipIf(process.platform === "win32")(
     const script = at("save.ts");
     await write(
       script,
-      `import { createText, writeText } from ${JSON.stringify(join(import.meta.dirname, "note-text"))};
+      `import { createText, writeText } from ${JSON.stringify(join(import.meta.dirname, "../notes/note-text"))};
     const [path, text] = [process.argv[2], "new ".repeat(100_000)];
     for (const writing of [() => writeText(path, text), () => createText(path + ".new", text)]) {
       console.log((await writing().catch((error) => error)).code);

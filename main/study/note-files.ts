@@ -9,10 +9,7 @@ import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
 import { desktop } from "../host/types";
-import { notifyWrite } from "../recovery/snapshots";
-import { findStudyAbove, findVaultRoot } from "../recovery/study-root";
-import { announceMove, announceSave } from "./content-changes";
-import { followMoves, moveEntry } from "./moves";
+import { announceMove, announceSave } from "../notes/content-changes";
 import {
   asListed,
   assertNotReserved,
@@ -23,10 +20,13 @@ import {
   isMissing,
   isTaken,
   numberedNames,
-} from "./names";
-import { createText, handToDisk, readText, writeText } from "./note-text";
+} from "../notes/names";
+import { createText, handToDisk, readText, writeText } from "../notes/note-text";
+import { inTurn } from "../notes/turns";
+import { notifyWrite } from "../recovery/snapshots";
+import { findStudyAbove, findVaultRoot } from "../recovery/study-root";
+import { followMoves, moveEntry } from "./moves";
 import { saveText } from "./saving";
-import { inTurn } from "./turns";
 
 export function readFile(absolutePath: string): Promise<string> {
   return inTurn(absolutePath, () => readText(absolutePath));

@@ -2,7 +2,7 @@ import { realpath } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { promisify } from "node:util";
-import { asListed } from "./names";
+import { asListed } from "../notes/names";
 
 /** Its namesake in "node:fs/promises" asks the system, which can't tell on some drives. */
 const findRealPath = promisify(realpath);

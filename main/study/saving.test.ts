@@ -3,9 +3,9 @@ import { mkdir, readFile, rm, stat, writeFile as write } from "node:fs/promises"
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { reviseText } from "../notes/note-text";
 import { takeSnapshot } from "../recovery/snapshots";
 import { writeFile } from "./note-files";
-import { reviseText } from "./note-text";
 import { lookAtFile } from "./saving";
 
 vi.mock("../recovery/snapshots", () => ({

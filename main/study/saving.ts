@@ -1,12 +1,12 @@
 import { dirname, relative, sep } from "node:path";
 import { type FoundText, maySave, type SaveOrigin } from "../../shared/saves";
 import { makeFolder } from "../frame/make-folder";
+import { isOwnText } from "../notes/content-changes";
+import { isMissing } from "../notes/names";
+import { NotUtf8Error, readText, reviseText } from "../notes/note-text";
+import { inTurn } from "../notes/turns";
 import { takeSnapshot } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
-import { isOwnText } from "./content-changes";
-import { isMissing } from "./names";
-import { NotUtf8Error, readText, reviseText } from "./note-text";
-import { inTurn } from "./turns";
 
 /** For how long a saved text is at hand: another program may write an older one that it has read before. */
 const SAVED_TEXT_MS = 60 * 60 * 1000;

@@ -4,7 +4,7 @@ import type { StarterStudyResult } from "../../shared/study";
 import { appFolders, documentsFolder } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
 import { explainRefusal } from "../frame/refused-folders";
-import { createUnderFreeName, numberedNames } from "./names";
+import { createUnderFreeName, numberedNames } from "../notes/names";
 
 const STARTER_STUDY_DIR_NAME = "Quillmarsh Starter Study";
 const STARTER_START_FILE = "Start Here.md";

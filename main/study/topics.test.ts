@@ -6,13 +6,13 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { toSlashes } from "../../shared/paths";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
-import { broadcastFileContentChanged } from "./content-changes";
+import { broadcastFileContentChanged } from "../notes/content-changes";
 import { writeLastWords } from "./last-words";
 import { moveEntry } from "./moves";
 import { readFile as readNote, writeFile as saveNote } from "./note-files";
 import { createTopic, finishRenaming, reconcileTopics, renameTopic } from "./topics";
 
-vi.mock("./content-changes", { spy: true });
+vi.mock("../notes/content-changes", { spy: true });
 vi.mock("./moves", { spy: true });
 
 type Files = Record<string, string | Buffer>;

@@ -13,9 +13,7 @@ import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
-import { findVaultRoot } from "../recovery/study-root";
-import { announceMove, broadcastFileContentChanged } from "./content-changes";
-import { moveEntry } from "./moves";
+import { announceMove, broadcastFileContentChanged } from "../notes/content-changes";
 import {
   assertNoCaseCollision,
   assertNotReserved,
@@ -24,11 +22,13 @@ import {
   isMissing,
   isTaken,
   numberedNames,
-} from "./names";
-import { readText, reviseText, writeText } from "./note-text";
+} from "../notes/names";
+import { readText, reviseText, writeText } from "../notes/note-text";
+import { inTurn } from "../notes/turns";
+import { walkMarkdownFiles } from "../notes/walk";
+import { findVaultRoot } from "../recovery/study-root";
+import { moveEntry } from "./moves";
 import { mapTopicsFrontmatter, type TopicMapping } from "./topic-frontmatter";
-import { inTurn } from "./turns";
-import { walkMarkdownFiles } from "./walk";
 
 /** Makes a topic's folder and hands back its path. Without a name it is called "Untitled Topic". */
 export async function createTopic(studyRoot: string, name?: string): Promise<string> {

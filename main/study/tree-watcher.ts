@@ -13,9 +13,9 @@ import { readTemporaryName } from "../frame/atomic-write";
 import { watchOptions } from "../frame/watching";
 import { broadcast } from "../frame/windows";
 import { linkIndex } from "../links/service";
+import { announceForeignChange } from "../notes/content-changes";
+import { isIgnoredName } from "../notes/walk";
 import { classifyAttachmentKind } from "./attachments";
-import { announceForeignChange } from "./content-changes";
-import { isIgnoredName } from "./walk";
 
 const TREE_WATCHER_DEBOUNCE_MS = 150;
 /** Another program may take its time over a picture or a recording. */

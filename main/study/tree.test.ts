@@ -5,9 +5,9 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { StudyTreeNode } from "../../shared/study";
 import { oddDisk } from "../../test/harness/odd-disk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { collectFiles, walkMarkdownFiles } from "../notes/walk";
 import { readWorkspace } from "./layout-files";
 import { listCanvases, listFiles } from "./tree";
-import { collectFiles, walkMarkdownFiles } from "./walk";
 
 vi.mock("node:fs/promises", async (load) => {
   const { actLikeOddDisk } = await import("../../test/harness/odd-disk");

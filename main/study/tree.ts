@@ -3,8 +3,8 @@ import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
 import { lookFirst } from "../frame/first-look";
 import { explainRefusal } from "../frame/refused-folders";
+import { collectFiles, readCreatedAt, readDirTree } from "../notes/walk";
 import { removeLinkedFolder } from "./hidden-folder";
-import { collectFiles, readCreatedAt, readDirTree } from "./walk";
 
 const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
 

@@ -2,12 +2,12 @@ import { readdir, rm } from "node:fs/promises";
 import { basename, dirname, extname, join, posix } from "node:path";
 import { safeRelativePath } from "../../shared/safe-relative-path";
 import type { ConflictChoice, ConflictGroup } from "../../shared/sync";
+import { broadcastFileContentChanged, broadcastFileMoved } from "../notes/content-changes";
+import { isMissing, isTaken, numberedNames } from "../notes/names";
+import { readText, writeText } from "../notes/note-text";
+import { inTurn } from "../notes/turns";
 import { takeSnapshot } from "../recovery/snapshots";
-import { broadcastFileContentChanged, broadcastFileMoved } from "../study/content-changes";
 import { moveEntry } from "../study/moves";
-import { isMissing, isTaken, numberedNames } from "../study/names";
-import { readText, writeText } from "../study/note-text";
-import { inTurn } from "../study/turns";
 import { isCopyOf, parseConflictName, renameConflictAsPermanent } from "./conflict-names";
 
 /** The conflict copies of a study, by the note that each was made of, though it may have gone. */

@@ -4,8 +4,8 @@ import { WebSocket } from "ws";
 import { noteName } from "../../shared/paths";
 import type { SyncEvent, SyncStatus, SyncStudyConfig } from "../../shared/sync";
 import { watchOptions } from "../frame/watching";
+import { exists } from "../notes/names";
 import { WORKSPACE_DIR } from "../recovery/study-root";
-import { exists } from "../study/names";
 import {
   askAccount,
   getCachedCreds,

@@ -1,7 +1,7 @@
 import type { PullResult, SyncEvent, SyncNoteError, UploadResult } from "../../shared/sync";
 import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
-import { collectFiles } from "../study/walk";
+import { collectFiles } from "../notes/walk";
 import { askAccount, type SyncCredentials } from "./account";
 import { isConflictCopy } from "./conflict-names";
 import { NoteSync } from "./reconcile";

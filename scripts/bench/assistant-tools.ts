@@ -1,7 +1,7 @@
 import { registerAllTools } from "../../main/ai/tools/all-tools";
 import { setAppFolders } from "../../main/frame/folders";
+import { walkMarkdownFiles } from "../../main/notes/walk";
 import { readFiles } from "../../main/study/note-files";
-import { walkMarkdownFiles } from "../../main/study/walk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { callTool, makeToolContext } from "../../test/harness/tool-context";
 import { PROJECT } from "../project.mjs";

@@ -1,9 +1,9 @@
+import { broadcastFileContentChanged } from "../../notes/content-changes";
+import { reviseText } from "../../notes/note-text";
+import { inTurn } from "../../notes/turns";
 import { takeSnapshot } from "../../recovery/snapshots";
-import { broadcastFileContentChanged } from "../../study/content-changes";
 import { followMoves } from "../../study/moves";
-import { reviseText } from "../../study/note-text";
 import { exists } from "../../study/real-places";
-import { inTurn } from "../../study/turns";
 import { editHookRegistry } from "./edit-hooks";
 import type { EditHookContext, ToolContext } from "./registry";
 import {

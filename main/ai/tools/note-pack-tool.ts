@@ -1,8 +1,8 @@
 import { parseWikilinks } from "../../../shared/links/note-text";
 import { basename, noteName, stripMarkdownExt, toSlashes } from "../../../shared/paths";
 import { broadcastNavigate } from "../../frame/window-requests";
-import { broadcastFileContentChanged } from "../../study/content-changes";
-import { inTurn } from "../../study/turns";
+import { broadcastFileContentChanged } from "../../notes/content-changes";
+import { inTurn } from "../../notes/turns";
 import { getArray, getString } from "./arguments";
 import { findNote } from "./note-changes";
 import {

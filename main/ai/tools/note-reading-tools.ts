@@ -1,9 +1,9 @@
 import { readInBackground } from "../../frame/background-reads";
 import { fanOut } from "../../frame/fan-out";
 import { broadcastNavigate } from "../../frame/window-requests";
+import { inTurn } from "../../notes/turns";
+import { collectFiles, type WalkEntry } from "../../notes/walk";
 import { readFile } from "../../study/note-files";
-import { inTurn } from "../../study/turns";
-import { collectFiles, type WalkEntry } from "../../study/walk";
 import { getStrictBool, getString } from "./arguments";
 import { type AiToolModule, type ToolContext, ToolError } from "./registry";
 import {

@@ -1,4 +1,4 @@
-import { inTurn } from "../../study/turns";
+import { inTurn } from "../../notes/turns";
 import { parseArgsObject } from "./arguments";
 import { isAiToolName } from "./catalogue";
 import { editHookRegistry, runEditHooks } from "./edit-hooks";

@@ -1,6 +1,6 @@
 import { dirname, relative, resolve, sep } from "node:path";
 import { makeFolder } from "../../frame/make-folder";
-import { createText, readText } from "../../study/note-text";
+import { createText, readText } from "../../notes/note-text";
 import { exists, findInStudy } from "../../study/real-places";
 import { type ToolContext, ToolError } from "./registry";
 

@@ -6,7 +6,7 @@ import { sanitizeFilename } from "../../../shared/paths";
 import { fanOut } from "../../frame/fan-out";
 import { ICLOUD_NAME, iCloudFolder } from "../../frame/folders";
 import { explainRefusal } from "../../frame/refused-folders";
-import { assertPossibleName, fitFolderName } from "../../study/names";
+import { assertPossibleName, fitFolderName } from "../../notes/names";
 import type { Destination, Folder, FolderEntry, FolderLink } from "./records";
 
 /** What a folder shows in a dialog. One that can't be read is empty and says why. */

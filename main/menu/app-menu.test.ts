@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
-import { createFakeDesktop } from "../../host/fake";
-import { setDesktop, type WindowOptions } from "../../host/types";
-import { allHandlersReady, answerRequest } from "../ipc";
+import { allHandlersReady, answerRequest } from "../frame/ipc";
+import { createFakeDesktop } from "../host/fake";
+import { setDesktop, type WindowOptions } from "../host/types";
 import { installAppMenu, registerMenuHandlers } from "./app-menu";
 
 const desktop = createFakeDesktop();

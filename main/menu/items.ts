@@ -1,5 +1,5 @@
-import { type CommandId, getCommand } from "../../../shared/commands";
-import type { WindowAction } from "../../host/types";
+import { type CommandId, getCommand } from "../../shared/commands";
+import type { WindowAction } from "../host/types";
 
 export interface Menu {
   label: string;

@@ -1,8 +1,8 @@
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
-import { isMarkdownName } from "../../../shared/paths";
-import { optionsOf } from "../options.mjs";
-import type { Launch } from "../single-instance";
+import { isMarkdownName } from "../../shared/paths";
+import { optionsOf } from "../frame/options.mjs";
+import type { Launch } from "../frame/single-instance";
 import { isQuillmarshProtocol } from "./deep-links";
 
 /** What a launch asks to open. */

@@ -1,12 +1,12 @@
-import packageFile from "../../../package.json";
-import { formatCombo } from "../../../shared/hotkeys";
-import { findWorkingHotkey } from "../../../shared/own-hotkeys";
-import type { HotkeyMap } from "../../../shared/settings";
-import { type DesktopWindow, desktop } from "../../host/types";
-import { readSettingsFromDisk } from "../../settings/store";
-import { openExternalLink } from "../external-links";
-import { createIpcHandler } from "../ipc";
-import type { ConnectedPage } from "../windows";
+import packageFile from "../../package.json";
+import { formatCombo } from "../../shared/hotkeys";
+import { findWorkingHotkey } from "../../shared/own-hotkeys";
+import type { HotkeyMap } from "../../shared/settings";
+import { openExternalLink } from "../frame/external-links";
+import { createIpcHandler } from "../frame/ipc";
+import type { ConnectedPage } from "../frame/windows";
+import { type DesktopWindow, desktop } from "../host/types";
+import { readSettingsFromDisk } from "../settings/store";
 import { listMenus, type MenuAction, type MenuItem } from "./items";
 
 /** The maker's pages on the web are named where every package names them. */

@@ -1,4 +1,4 @@
-import type { DeepLinkRequest } from "../../../shared/app";
+import type { DeepLinkRequest } from "../../shared/app";
 
 /** Whether an argument is one of the program's links, with "//" or without. */
 export function isQuillmarshProtocol(arg: string): boolean {
