@@ -27,7 +27,7 @@ const MultiNotePickerModal = loadDialog(() =>
 );
 
 const LibraryModal = loadDialog(() =>
-  import("../../packs/LibraryModal").then((module) => module.LibraryModal),
+  import("../../library/LibraryModal").then((module) => module.LibraryModal),
 );
 
 const TemplateModal = loadDialog(() =>
