@@ -218,6 +218,7 @@ test("no row begins with the comma behind a link, nor ends with the bracket befo
     props: { text: lines.join("\n") },
     size: { width: 340, height: 6000 },
   });
+  await page.evaluate(() => document.fonts.ready); // another font breaks the lines elsewhere
   const breaks = await page.locator(".cm-line").evaluateAll((lines) =>
     lines.flatMap((line) => {
       const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT);
