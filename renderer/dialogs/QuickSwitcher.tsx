@@ -1,7 +1,9 @@
+import { foldLetters } from "../../shared/fold-letters";
 import { nameKey } from "../../shared/name-key";
 import { stripMarkdownExt } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { defaultFilter } from "./default-filter";
+import { FOLDED_SHARE } from "./fuzzy-match";
 import { SuggestModal } from "./SuggestModal";
 
 interface QuickSwitcherProps {
@@ -36,11 +38,19 @@ const nameOf = ({ name }: StudyTreeNode) => stripMarkdownExt(name);
 const EXACT_NAME = 1000;
 
 /** Put together once, as every letter typed looks at all of them. */
-const searchTexts = new WeakMap<StudyTreeNode, string>();
+const searchTexts = new WeakMap<StudyTreeNode, { text: string; folded: string }>();
 
 function scoreFile(query: string, file: StudyTreeNode): number {
   if (nameKey(nameOf(file)) === nameKey(query.trim())) return EXACT_NAME;
-  const text = searchTexts.get(file) ?? nameKey(`${nameOf(file)} ${file.path}`);
-  searchTexts.set(file, text);
-  return defaultFilter(query, file, () => text);
+  const { text, folded } = searchTexts.get(file) ?? readSearchTexts(file);
+  const score = defaultFilter(query, file, () => text);
+  if (score > 0) return score;
+  return defaultFilter(foldLetters(query), file, () => folded) * FOLDED_SHARE;
+}
+
+function readSearchTexts(file: StudyTreeNode): { text: string; folded: string } {
+  const text = nameKey(`${nameOf(file)} ${file.path}`);
+  const texts = { text, folded: foldLetters(text) };
+  searchTexts.set(file, texts);
+  return texts;
 }

@@ -30,11 +30,20 @@ test.each([
   ["the same name twice, then a longer one", " RUTH ", ["ruth", "Ruth", "Ruth 4"]],
   ["what lies in a folder", "psalms", ["Éden", "Fear"]],
   ["a label before a folder", "zion", ["Zion", "Ruth 4"]],
+  ["a name without its accents", "eden", ["Éden"]],
   ["nothing", "qqq", []],
 ])("ranks %s", (_name, query, labels) => {
   const entries = prepareEntries(PATHS, (path) => ({
     label: path.split("/").at(-1) ?? "",
     folder: folderOf(path),
   }));
+  expect(rankEntries(entries, query).map(({ label }) => label)).toEqual(labels);
+});
+
+test.each([
+  ["Élie", ["Élie", "Elie"]],
+  ["elie", ["Elie", "Élie"]],
+])("a name that is written like %s comes first", (query, labels) => {
+  const entries = prepareEntries(["Elie", "Élie"], (label) => ({ label, folder: "" }));
   expect(rankEntries(entries, query).map(({ label }) => label)).toEqual(labels);
 });

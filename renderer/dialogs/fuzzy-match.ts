@@ -1,3 +1,4 @@
+import { foldLetters } from "../../shared/fold-letters";
 import { nameKey } from "../../shared/name-key";
 
 /*
@@ -14,13 +15,23 @@ export interface PickerText {
 }
 
 /** One of many that are looked through at each letter typed. */
-export type RankedEntry<Entry> = PickerText & { entry: Entry; lowerLabel: string };
+export type RankedEntry<Entry> = PickerText & {
+  entry: Entry;
+  lowerLabel: string;
+  foldedLabel: string;
+};
 
 /** `localeCompare` takes ten times as long: too much for thousands of names. */
 const collator = new Intl.Collator();
 
 /** How much a match of the folder counts beside one of the label. */
 const FOLDER_SHARE = 0.25;
+
+/**
+ * How much a name without its accents and points counts beside one that is written as typed: "Élie" never
+ * stands behind "Elie" for those who type the accent.
+ */
+export const FOLDED_SHARE = 0.5;
 
 /**
  * How well a label answers what is typed: 1000 for the very same, less for one that begins with it,
@@ -44,7 +55,7 @@ export function prepareEntries<Entry>(
   return entries
     .map((entry) => {
       const { label, folder } = describe(entry);
-      return { entry, label, folder, lowerLabel: nameKey(label) };
+      return { entry, label, folder, lowerLabel: nameKey(label), foldedLabel: foldLetters(label) };
     })
     .sort((a, b) => collator.compare(a.label, b.label));
 }
@@ -55,6 +66,11 @@ export function rankEntries<Entry>(
   query: string,
 ): RankedEntry<Entry>[] {
   const wanted = nameKey(query.trim());
+  const folded = foldLetters(wanted);
+  const scoreLabel = ({ lowerLabel, foldedLabel }: RankedEntry<Entry>) => {
+    const score = scoreLower(wanted, lowerLabel);
+    return score > 0 ? score : scoreLower(folded, foldedLabel) * FOLDED_SHARE;
+  };
   const folderScores = new Map<string, number>(); // many entries share one
   const scoreFolder = (folder: string) => {
     const score = folderScores.get(folder) ?? scoreLower(wanted, nameKey(folder));
@@ -64,7 +80,7 @@ export function rankEntries<Entry>(
   // By their scores, which are few: so thousands of entries are neither copied nor sorted.
   const matches = new Map<number, RankedEntry<Entry>[]>();
   for (const entry of entries) {
-    const score = Math.max(scoreLower(wanted, entry.lowerLabel), scoreFolder(entry.folder));
+    const score = Math.max(scoreLabel(entry), scoreFolder(entry.folder));
     if (score <= 0) continue;
     const equals = matches.get(score);
     if (equals) equals.push(entry);

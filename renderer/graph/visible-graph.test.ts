@@ -33,6 +33,7 @@ test.each<[string, Partial<GraphControlSettings>, string | null, string]>([
     "Ruth Obed",
   ],
   ["names and tags however their accents are stored", { query: "e\u0301te\u0301" }, null, "Boaz"],
+  ["names and tags without their accents", { query: "ete" }, null, "Boaz"],
   ["names and tags in any letter case", { query: " SERM " }, null, "Ruth Boaz Job"],
   ["the current note, whatever is sought", { scope: "local", query: "oba" }, "/s/Obed.md", "Obed"],
   [

@@ -1,5 +1,5 @@
+import { foldLetters } from "../../shared/fold-letters";
 import type { GraphControlSettings } from "../../shared/graph";
-import { nameKey } from "../../shared/name-key";
 import {
   filterGraph,
   type GraphData,
@@ -32,7 +32,7 @@ export function chooseVisibleGraph(
   const { scope, depth, direction, selectedTags, selectedFolders, hideOrphans } = filters;
   const center = scope === "local" ? currentFilePath : null;
   const hidden = new Set(filters.hiddenIds);
-  const query = nameKey(filters.query.trim());
+  const query = foldLetters(filters.query.trim());
 
   let nodes = data.nodes;
   const keep = (isKept: (node: GraphNode) => boolean) => {
@@ -53,5 +53,5 @@ export function chooseVisibleGraph(
 }
 
 function matchesQuery({ name, tags }: GraphNode, query: string): boolean {
-  return [name, ...tags].some((text) => nameKey(text).includes(query));
+  return [name, ...tags].some((text) => foldLetters(text).includes(query));
 }
