@@ -166,7 +166,13 @@ export const wikiLinks = createWikiLinks({
     return studyNotes.getState().noteIndex;
   },
   getBibleParser: () => bibleParser.current,
-  opening: { ...opening, handleOpenFile: openFoundFile },
+  opening: {
+    handleOpenFile: openFoundFile,
+    handleNavigateTo(groupId, path) {
+      wantedFocus.ask(path);
+      opening.handleNavigateTo(groupId, path);
+    },
+  },
   files,
   backEnd: api.study,
 });
@@ -280,7 +286,7 @@ export const graph = createGraph({
   notes,
   linkIndex,
   scripture: scripture.inputs.state,
-  opening,
+  opening: { ...opening, handleOpenFile: openFoundFile },
   chapters,
   dialogs,
 });

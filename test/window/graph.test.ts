@@ -79,7 +79,9 @@ test.each([
     await page.getByRole("button", { name: "Fit to screen" }).click();
     const [shown = { x: 0, y: 0 }] = await findNodes(page);
     await page.mouse.click(shown.x, shown.y);
+    await page.keyboard.type("Nineveh. "); // at once
     await page.getByRole("tab", { name: "Covenant — Jonah", selected: true }).waitFor();
+    await page.locator(".cm-focused", { hasText: "Nineveh. " }).waitFor();
   },
 );
 

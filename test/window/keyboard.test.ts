@@ -185,6 +185,26 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   await expect.poll(readNew, PATIENTLY).toMatch(/# Untitled\n\nOf Boaz\.\nOf Obed\.$/);
 });
 
+test("what is typed after a press on a link or a citation goes into the note behind it", async () => {
+  const { page, study, hold } = await openStudy({
+    notes: { "Ruth.md": "Of [[Boaz]].", "Boaz.md": "", "Naomi.md": "See Genesis 1:1." },
+    panes: [["Ruth.md"]],
+  });
+  const typeInto = async (name: string, link: Locator) => {
+    await link.waitFor();
+    const goOn = hold();
+    await link.click();
+    await page.keyboard.type("In Moab. ");
+    goOn();
+    await expect.poll(() => readFile(join(study, name), "utf8"), PATIENTLY).toMatch(/^In Moab\. /);
+  };
+  await typeInto("Boaz.md", page.locator(".cm-wikilink"));
+  expect(await readFile(join(study, "Ruth.md"), "utf8")).toBe("Of [[Boaz]].");
+
+  await page.keyboard.press("Control+Shift+B");
+  await typeInto("Naomi.md", page.getByRole("button", { name: "1 note on this verse" }));
+});
+
 test("a tab that is dragged keeps its caret, in another pane too, and what can be undone", async () => {
   const { page, study } = await openStudy({
     notes: { "Ruth.md": "One. Two.", "Naomi.md": "", "Boaz.md": "" },

@@ -38,7 +38,7 @@ interface ScriptureDeps {
 
 /** What the window's Scripture tabs know and can do. */
 export function createScripture(deps: ScriptureDeps) {
-  const { backEnd, opening, chapters } = deps;
+  const { backEnd, chapters } = deps;
   const scripture = new Scripture();
   const search = new BibleSearch(backEnd.bible);
   search.subscribe(() => scripture.update({ bibleSearchIndex: search.getState() }));
@@ -63,7 +63,6 @@ export function createScripture(deps: ScriptureDeps) {
     onAddToTopic: verses.handleRequestAddVerseToTopic,
     onSearchQueryChange: verses.handleBibleSearchQueryChange,
     onOpenChapter: (book, chapter) => void chapters.handleOpenChapter(book, chapter),
-    onOpenNote: (path) => void opening.handleOpenFile(path),
   };
   return { inputs, verses, search };
 }

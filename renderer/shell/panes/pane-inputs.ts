@@ -11,6 +11,7 @@ import {
   graph,
   media,
   notes,
+  openFoundFile,
   openFromList,
   opening,
   presenting,
@@ -61,6 +62,7 @@ export const paneInputs: PaneInputs = {
   },
   scripture: {
     ...scripture.inputs,
+    onOpenNote: (path) => void openFoundFile(path),
     onBibleSearchGraphUpdate: graph.searches.handleBibleSearchGraphUpdate,
     onBibleSearchGraphClear: graph.searches.handleBibleSearchGraphClear,
   },
