@@ -74,7 +74,9 @@ test("a note dragged onto a zoomed board lies where it was dropped, and its card
   await page.mouse.click(900, 615); // in the upper half of the card, above its label
   const link = page.getByRole("link").filter({ hasText: "quillmarsh-note" });
   await link.click();
+  await page.keyboard.type("Boaz. "); // at once
   await page.getByRole("tab", { name: "Next of kin", selected: true }).waitFor();
+  await page.locator(".cm-focused", { hasText: "Boaz. " }).waitFor();
   await runCommand(page, "Toggle right sidebar");
   await page.getByRole("button", { name: "Family of David.excalidraw" }).last().waitFor();
 

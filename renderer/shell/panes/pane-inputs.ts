@@ -74,6 +74,7 @@ export const paneInputs: PaneInputs = {
     focusMode: canvasActions.focusMode,
     onExitFocus: () => void canvasActions.handleExitCanvasFocus(),
     onOpenNote(groupId, path, { newTab }) {
+      wantedFocus.ask(path);
       if (newTab) void opening.handleOpenFile(path);
       else opening.handleNavigateTo(groupId, path);
     },
