@@ -48,7 +48,8 @@ export async function openPage(): Promise<
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
     return result.value;
   };
-  while (!(await evaluate<boolean>("'api' in window"))) await sleep(50);
+  // Until the page begins to load, it has nothing that could run this.
+  while (!(await evaluate<boolean>("'api' in window").catch(() => false))) await sleep(50);
   await evaluate(`sessionStorage.setItem("quillmarsh:key", "${key}")`);
   await evaluate('dispatchEvent(new Event("quillmarsh:key")), undefined');
   return (work) => evaluate(`(${work})()`);
