@@ -41,6 +41,17 @@ const readLines = (page: Page) =>
         .map(({ textContent }) => textContent),
     );
 
+test("a new editor leaves no styles behind in the page", async () => {
+  const mounted = await openEditor({ text: "First" });
+  const countRules = () =>
+    mounted.page.evaluate(() =>
+      Array.from(document.styleSheets, ({ cssRules }) => cssRules.length).reduce((a, b) => a + b),
+    );
+  const before = await countRules();
+  for (const text of ["One", "Two", "Three"]) await showAnew(mounted, text);
+  expect(await countRules()).toBe(before);
+});
+
 const FRONTMATTER = "---\ntitle: Ruth\ntags: [a]\n---\n";
 
 const KEYS_BEHIND_FRONTMATTER: [keys: string[], after: string][] = [

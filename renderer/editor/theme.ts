@@ -12,8 +12,12 @@ const LINK_COLOR = "var(--color-codex-link)";
  */
 const DOCK_MARGIN = 80;
 
+// Made once: the page keeps the styles of each theme for good, and looks through them at every layout.
+export const livePreviewTheme = makeTheme(false);
+export const sourceTheme = makeTheme(true);
+
 /** What all views share. The classes of the decorations have their styles in editor.css. */
-export function makeTheme(sourceMode: boolean) {
+function makeTheme(sourceMode: boolean) {
   const fontFamily = sourceMode ? "var(--font-source)" : "var(--font-note)";
   const theme = EditorView.theme(
     {
