@@ -6,6 +6,7 @@ interface HyphenedName {
 
 /** The names of a text, and those within them: "Beth-lehem-judah" holds "Beth-lehem" too. */
 export function* listHyphenedNames(text: string): Generator<HyphenedName> {
+  if (!text.includes("-")) return; // as nearly all verses
   for (const name of text.match(/\p{L}+(?:-\p{L}+)+/gu) ?? []) {
     const parts = name.split("-");
     for (let start = 0; start < parts.length; start++) {
@@ -19,5 +20,6 @@ export function* listHyphenedNames(text: string): Generator<HyphenedName> {
 
 /** The text with each of its names in one word. */
 export function joinHyphenedNames(text: string): string {
+  if (!text.includes("-")) return text;
   return text.replace(/(?<=\p{L})-(?=\p{L})/gu, "");
 }

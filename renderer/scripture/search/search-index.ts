@@ -107,9 +107,8 @@ interface PhraseText {
 
 function readPhrase(text: string): PhraseText {
   const asWritten = normalizePhraseText(text);
-  const withJoinedNames = text.includes("-")
-    ? normalizePhraseText(joinHyphenedNames(text))
-    : asWritten;
+  const joined = joinHyphenedNames(text);
+  const withJoinedNames = joined === text ? asWritten : normalizePhraseText(joined);
   return { asWritten, withJoinedNames };
 }
 
