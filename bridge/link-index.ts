@@ -5,12 +5,12 @@ import {
   groupLinks,
   groupTags,
   keepSameParts,
-  type LastingLinkIndex,
   serializeLinkIndex,
   updateLinkIndex,
 } from "../shared/links/link-index";
 import type {
   FileMeta,
+  LastingLinkIndex,
   LinkIndexPortion,
   LinkIndexSnapshot,
   SentFile,

@@ -5,12 +5,11 @@ import {
   EMPTY_LINK_INDEX,
   keepSame,
   keepSameParts,
-  type LastingLinkIndex,
   updateLinkIndex,
 } from "../../shared/links/link-index";
 import { buildIndex, type NoteIndex, resolveLink } from "../../shared/links/note-index";
 import { parseHeadings, parseTags, parseWikilinks } from "../../shared/links/note-text";
-import type { FileMeta, LinkRef } from "../../shared/links/records";
+import type { FileMeta, LastingLinkIndex, LinkRef } from "../../shared/links/records";
 import { isCanvasName } from "../../shared/paths";
 import { compareEntries } from "../notes/walk";
 

@@ -1,5 +1,5 @@
 import type { BibleBook } from "../../shared/bible/records";
-import type { LinkIndex } from "../../shared/links/records";
+import type { LastingLinkIndex } from "../../shared/links/records";
 import type { InlineRefMap } from "../notes/inline-refs";
 import { Store } from "../stores/store";
 import type { ScriptureState } from "./scripture-inputs";
@@ -34,7 +34,7 @@ export class Scripture extends Store<ScriptureState> {
 
   /** Takes what the study's notes say now; `null` until they are read, and when it is closed. */
   async setNotes(
-    linkIndex: Pick<LinkIndex, "fileMeta"> | null,
+    linkIndex: Pick<LastingLinkIndex, "fileMeta"> | null,
     inlineRefs: InlineRefMap | null,
     books: readonly BibleBook[],
   ): Promise<void> {

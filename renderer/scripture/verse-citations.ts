@@ -1,5 +1,6 @@
 import type { BibleBook, VerseRef } from "../../shared/bible/records";
-import type { LinkIndex, LinkRef } from "../../shared/links/records";
+import { LastingMap } from "../../shared/links/lasting-map";
+import type { FileMeta, LastingLinkIndex, LinkRef } from "../../shared/links/records";
 import { basename } from "../../shared/paths";
 import { getTargetReader, listVerseKeys } from "../notes/cited-verses";
 import type { InlineRefMap } from "../notes/inline-refs";
@@ -29,6 +30,11 @@ export class CitationKeeper {
   #readTarget: (target: string) => VerseRef | null;
   #citations: VerseCitations = { heat: new Map(), backlinks: new Map() };
   #sources = new Map<string, Source>();
+  /** What was taken last. */
+  #fileMeta = new LastingMap<FileMeta>();
+  #inlineRefs: InlineRefMap = new Map();
+  /** The files that say something else now, until they are counted again. */
+  #changed = new Set<string>();
   /** Of each file in the study's order, which is that of the mentions. */
   #places = new Map<string, number>();
 
@@ -41,29 +47,35 @@ export class CitationKeeper {
    * are the same, brought up to date.
    */
   async update(
-    { fileMeta }: Pick<LinkIndex, "fileMeta">,
+    { fileMeta }: Pick<LastingLinkIndex, "fileMeta">,
     inlineRefs: InlineRefMap,
     signal?: AbortSignal,
   ): Promise<VerseCitations> {
     const linksOf = (path: string) => fileMeta.get(path)?.links;
-    const changed = new Set<string>();
-    for (const paths of [fileMeta.keys(), inlineRefs.keys(), this.#sources.keys()]) {
-      for (const path of paths) {
-        const source = this.#sources.get(path);
-        const isSame = source?.links === linksOf(path) && source?.refs === inlineRefs.get(path);
-        if (!isSame) changed.add(path);
-      }
+    const haveSameRefs = inlineRefs === this.#inlineRefs;
+    const listed = haveSameRefs ? [] : [...inlineRefs.keys(), ...this.#sources.keys()];
+    const unlike = fileMeta.keysUnlike(this.#fileMeta);
+    this.#fileMeta = fileMeta;
+    this.#inlineRefs = inlineRefs;
+    for (const path of [...this.#changed, ...unlike, ...listed]) {
+      const source = this.#sources.get(path);
+      const isSame = source?.links === linksOf(path) && source?.refs === inlineRefs.get(path);
+      if (isSame) this.#changed.delete(path);
+      else this.#changed.add(path);
     }
-    if (changed.size === 0) return this.#citations;
+    if (this.#changed.size === 0) return this.#citations;
 
-    this.#places = new Map();
-    for (const path of fileMeta.keys()) this.#places.set(path, this.#places.size);
+    const changed = Array.from(this.#changed);
+    // The study has another order only when files have come or gone.
+    if (changed.some((path) => fileMeta.has(path) !== this.#places.has(path))) {
+      this.#places = new Map(Array.from(fileMeta.keys(), (path, place) => [path, place]));
+    }
     this.#citations = { ...this.#citations };
-    await forEachInSlices(
-      changed,
-      (path) => this.#replace(path, linksOf(path), inlineRefs.get(path)),
-      signal,
-    );
+    const count = (path: string) => {
+      this.#replace(path, linksOf(path), inlineRefs.get(path));
+      this.#changed.delete(path);
+    };
+    await forEachInSlices(changed, count, signal);
     return this.#citations;
   }
 

@@ -1,12 +1,5 @@
 import { LastingMap } from "./lasting-map";
-import type { FileMeta, LinkIndex, LinkIndexSnapshot, LinkRef } from "./records";
-
-/** A link index that is kept up to date: each change makes a new one. */
-export interface LastingLinkIndex extends LinkIndex {
-  fileMeta: LastingMap<FileMeta>;
-  backlinks: LastingMap<LinkRef[]>;
-  tagMap: LastingMap<string[]>;
-}
+import type { FileMeta, LastingLinkIndex, LinkIndexSnapshot, LinkRef } from "./records";
 
 export const EMPTY_LINK_INDEX: LastingLinkIndex = {
   fileMeta: new LastingMap(),
@@ -15,7 +8,7 @@ export const EMPTY_LINK_INDEX: LastingLinkIndex = {
 };
 
 /** The lists are made when someone reads them: for thousands of notes they take longer than a save. */
-export function serializeLinkIndex(index: LinkIndex): LinkIndexSnapshot {
+export function serializeLinkIndex(index: LastingLinkIndex): LinkIndexSnapshot {
   return {
     index,
     get fileMeta() {
@@ -30,12 +23,12 @@ export function serializeLinkIndex(index: LinkIndex): LinkIndexSnapshot {
   };
 }
 
-export function deserializeLinkIndex(snapshot: LinkIndexSnapshot): LinkIndex {
+export function deserializeLinkIndex(snapshot: LinkIndexSnapshot): LastingLinkIndex {
   return (
     snapshot.index ?? {
-      fileMeta: new Map(snapshot.fileMeta),
-      backlinks: new Map(snapshot.backlinks),
-      tagMap: new Map(snapshot.tagMap),
+      fileMeta: new LastingMap(snapshot.fileMeta),
+      backlinks: new LastingMap(snapshot.backlinks),
+      tagMap: new LastingMap(snapshot.tagMap),
     }
   );
 }

@@ -1,3 +1,5 @@
+import type { LastingMap } from "./lasting-map";
+
 export interface Heading {
   /** 1 to 6. */
   level: number;
@@ -34,10 +36,17 @@ export interface LinkIndex {
   tagMap: ReadonlyMap<string, string[]>;
 }
 
+/** A link index that is kept up to date: each change makes a new one. */
+export interface LastingLinkIndex extends LinkIndex {
+  fileMeta: LastingMap<FileMeta>;
+  backlinks: LastingMap<LinkRef[]>;
+  tagMap: LastingMap<string[]>;
+}
+
 /** The link index as the window gets it: each map as its list of keys and values. */
 export interface LinkIndexSnapshot {
   /** The index that the lists are made from, which spares its reader to make it again. */
-  index?: LinkIndex;
+  index?: LastingLinkIndex;
   fileMeta: [path: string, meta: FileMeta][];
   backlinks: [path: string, links: LinkRef[]][];
   tagMap: [tag: string, paths: string[]][];

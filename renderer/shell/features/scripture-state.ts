@@ -1,5 +1,5 @@
 import type { BibleBook } from "../../../shared/bible/records";
-import type { LinkIndex } from "../../../shared/links/records";
+import type { LastingLinkIndex } from "../../../shared/links/records";
 import type { NoteViews } from "../../note-pane/note-views";
 import { makeTopicVerseCollector } from "../../notes/topic-verses";
 import { parseHighlights, type VerseHighlightMap } from "../../scripture/highlights";
@@ -21,7 +21,7 @@ interface ScriptureStateDeps {
   studyNotes: Pick<StudyNotes, "getState" | "subscribe" | "textOf">;
   /** The book table, empty until it has been read. */
   books: Store<readonly BibleBook[]>;
-  linkIndex: Store<Pick<LinkIndex, "fileMeta"> | null>;
+  linkIndex: Store<Pick<LastingLinkIndex, "fileMeta"> | null>;
   /** The topic whose page was focused last. */
   activeTopic: Store<string | null>;
   /** The group in which a note was focused last. */

@@ -1,6 +1,6 @@
 import type { BibleBook } from "../../../shared/bible/records";
 import type { Api } from "../../../shared/bridge-contract";
-import type { LinkIndex } from "../../../shared/links/records";
+import type { LastingLinkIndex } from "../../../shared/links/records";
 import type { NoteViews } from "../../note-pane/note-views";
 import { Scripture } from "../../scripture/scripture";
 import type { ScriptureInputs } from "../../scripture/scripture-inputs";
@@ -30,7 +30,7 @@ interface ScriptureDeps {
   chapters: Pick<ReturnType<typeof createChapters>, "handleOpenChapter">;
   /** The book table, empty until it has been read. */
   books: Store<readonly BibleBook[]>;
-  linkIndex: Store<Pick<LinkIndex, "fileMeta"> | null>;
+  linkIndex: Store<Pick<LastingLinkIndex, "fileMeta"> | null>;
   /** The topic whose page was focused last. */
   activeTopic: Store<string | null>;
   storage: Pick<Storage, "getItem" | "setItem">;

@@ -1,7 +1,7 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { deserializeLinkIndex } from "../../../shared/links/link-index";
 import { flattenStudyFiles } from "../../../shared/links/note-index";
-import type { LinkIndex, LinkIndexSnapshot } from "../../../shared/links/records";
+import type { LastingLinkIndex, LinkIndexSnapshot } from "../../../shared/links/records";
 import { isWithin } from "../../../shared/paths";
 import type { StudyTreeNode } from "../../../shared/study";
 import { Store } from "../../stores/store";
@@ -11,7 +11,7 @@ import type { Study } from "./study";
  * The open study's link index; `null` without a study, and until it is there for the first time. The back
  * end has one index, of the study that was turned to last: another page may show another study.
  */
-export class LinkIndexStore extends Store<LinkIndex | null> {
+export class LinkIndexStore extends Store<LastingLinkIndex | null> {
   #backEnd: Api["linkIndex"];
   #study: Pick<Study, "getState" | "subscribe">;
 
@@ -27,8 +27,9 @@ export class LinkIndexStore extends Store<LinkIndex | null> {
     let isFollowing = true;
     const take = (snapshot: LinkIndexSnapshot | null) => {
       const { root } = study.getState();
-      if (!isFollowing || !root || !snapshot || !isIndexOf(root, snapshot)) return;
-      this.setState(deserializeLinkIndex(snapshot));
+      if (!isFollowing || !root || !snapshot) return;
+      const index = deserializeLinkIndex(snapshot);
+      if (isIndexOf(root, index)) this.setState(index);
     };
     const ask = () =>
       this.#backEnd
@@ -56,6 +57,7 @@ export class LinkIndexStore extends Store<LinkIndex | null> {
   };
 }
 
-function isIndexOf(study: StudyTreeNode, { fileMeta: [first] }: LinkIndexSnapshot): boolean {
-  return first ? isWithin(study.path, first[0]) : flattenStudyFiles(study).length === 0;
+function isIndexOf(study: StudyTreeNode, { fileMeta }: LastingLinkIndex): boolean {
+  const [path] = fileMeta.keys();
+  return path ? isWithin(study.path, path) : flattenStudyFiles(study).length === 0;
 }
