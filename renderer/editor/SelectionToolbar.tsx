@@ -87,11 +87,13 @@ export function followSelection(onMove: Holder<(anchor: ToolbarAnchor | null) =>
     EditorView.domEventObservers({
       mousedown() {
         isPressed = true;
+        const pressing = new AbortController();
         const release = () => {
           isPressed = false;
+          pressing.abort();
         };
         for (const type of ["pointerup", "pointercancel"]) {
-          window.addEventListener(type, release, { capture: true, once: true });
+          window.addEventListener(type, release, { capture: true, signal: pressing.signal });
         }
       },
     }),
