@@ -27,6 +27,7 @@ import {
   forgetLastWords,
   lastWordsSettled,
   listLastWords,
+  renameSoonerOrLater,
   sayLateWords,
   writeLastWords,
 } from "./last-words";
@@ -47,7 +48,6 @@ import {
   duplicateFile,
   readFile,
   readFiles,
-  renameFile,
   writeFile,
 } from "./note-files";
 import { lookAtFile } from "./saving";
@@ -90,7 +90,7 @@ export function registerStudyHandlers(): void {
     createNoteSeeded(folder, name, body),
   );
   createIpcHandler("study:create-folder", (_sender, folder) => createFolder(folder));
-  createIpcHandler("study:rename-file", (_sender, path, name) => renameFile(path, name));
+  createIpcHandler("study:rename-file", (_sender, path, name) => renameSoonerOrLater(path, name));
   createIpcHandler("study:delete-file", (_sender, path) => deleteFile(path));
   createIpcHandler("study:duplicate-file", (_sender, path) => duplicateFile(path));
   createIpcHandler("study:reveal-in-folder", (_sender, path) => revealInFolder(path));

@@ -2,12 +2,21 @@ import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promise
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
+import { emptyWorkspace } from "../../shared/saved-layout";
+import { emptyTabGroup } from "../../shared/workspace";
 import { oddDisk } from "../../test/harness/odd-disk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { appFolders, setAppFolders } from "../frame/folders";
 import { getSnapshotImpl } from "../recovery/browsing";
 import { followRenamedStudy } from "../recovery/snapshots";
-import { forgetLastWords, listLastWords, sayLateWords, writeLastWords } from "./last-words";
+import {
+  forgetLastWords,
+  listLastWords,
+  renameSoonerOrLater,
+  sayLateWords,
+  writeLastWords,
+} from "./last-words";
+import { readWorkspace, writeWorkspace } from "./layout-files";
 import { renameFile } from "./note-files";
 
 vi.mock("node:fs/promises", async (load) => {
@@ -104,6 +113,32 @@ test("last words for a disk that doesn't answer are written at the next start", 
   await writeFile(join(records, name), record);
   await sayLateWords();
   expect(await readNote()).toBe("one and a half\nTWO");
+  expect(await readdir(records)).toEqual([]);
+});
+
+test("a new name that a silent disk held up is given at the next start, and the tabs follow", async () => {
+  const records = join(appFolders().userData, "late-words");
+  const root = { ...emptyTabGroup(), tabs: [note], activeTab: note };
+  await mkdir(join(folder, ".quillmarsh"));
+  await writeWorkspace(folder, { ...emptyWorkspace(), root });
+  let answer = () => {};
+  const end = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  oddDisk.silence = { folder, end };
+  const renaming = renameSoonerOrLater(note, "Naomi");
+  await vi.waitFor(async () => expect(await readdir(records)).toHaveLength(1), 5000);
+  const [name = ""] = await readdir(records);
+  const record = await readFile(join(records, name));
+  answer();
+  const renamed = await renaming;
+  expect(await readdir(records)).toEqual([]);
+
+  await rename(renamed, note); // as if the program had been killed
+  await writeFile(join(records, name), record);
+  await sayLateWords();
+  expect(await readNote(renamed)).toBe("one\ntwo");
+  expect(await readWorkspace(folder)).toMatchObject({ root: { activeTab: renamed } });
   expect(await readdir(records)).toEqual([]);
 });
 

@@ -11,9 +11,10 @@ import { getSnapshotImpl } from "../recovery/browsing";
 import { changeKeptWords, readKeptWords } from "../recovery/kept-words";
 import { takeSnapshot } from "../recovery/snapshots";
 import { findVaultRoot } from "../recovery/study-root";
-import { keepWhenLate, readLateWords, type UnsaidWords } from "./late-words";
+import { keepWhenLate, type NewName, readLateWords, type UnsaidWords } from "./late-words";
+import { readWorkspace, writeWorkspace } from "./layout-files";
 import { followMoves } from "./moves";
-import { writeFile } from "./note-files";
+import { renameFile, writeFile } from "./note-files";
 
 /** By note: what its window says while it closes. */
 const saying = new SerialQueues();
@@ -32,14 +33,27 @@ export function writeLastWords(
   return say(words, keepWhenLate(words));
 }
 
+/** Renames a note or folder, at the next start if its disk doesn't answer before the program ends. */
+export function renameSoonerOrLater(path: string, newName: string): Promise<string> {
+  return renameFile(path, newName).finally(keepWhenLate({ path, newName }));
+}
+
 /**
  * Writes what an earlier run could not, as the disk didn't answer. One after another: it may still be silent,
  * and each would keep a thread. Never fails.
  */
 export async function sayLateWords(): Promise<void> {
   for (const { words, forget } of readLateWords()) {
-    await say(words, forget).catch((error) => console.error("[study] late last words", error));
+    const step = "newName" in words ? renameLate(words).finally(forget) : say(words, forget);
+    await step.catch((error) => console.error("[study] late last words", error));
   }
+}
+
+/** The saved tabs of the study come along, as no window does that for them. */
+async function renameLate({ path, newName }: NewName): Promise<void> {
+  const studyRoot = await findVaultRoot(await renameFile(path, newName));
+  const layout = await readWorkspace(studyRoot);
+  if (layout) await writeWorkspace(studyRoot, layout);
 }
 
 /** `forget` runs once the words are in their note, or kept for recovery. */

@@ -11,14 +11,20 @@ export interface UnsaidWords {
   texts: SaveOrigin["texts"];
 }
 
+/** What a note or folder was to be called. */
+export interface NewName {
+  path: string;
+  newName: string;
+}
+
 /** The program waits longer than that for its last writes. */
 const LATE_MS = 1000;
 
 /**
- * Keeps last words for the next start when they are late, as the disk of their note may not answer before the
- * program ends. Returns the way to forget them.
+ * Keeps last words, or a new name, for the next start when they are late, as the disk of their note may not
+ * answer before the program ends. Returns the way to forget them.
  */
-export function keepWhenLate(words: UnsaidWords): () => void {
+export function keepWhenLate(words: UnsaidWords | NewName): () => void {
   let record: string | null = null;
   const timer = setTimeout(() => {
     try {
@@ -35,7 +41,7 @@ export function keepWhenLate(words: UnsaidWords): () => void {
 }
 
 /** What an earlier run has kept, the oldest first, each with the way to forget it. */
-export function readLateWords(): { words: UnsaidWords; forget: () => void }[] {
+export function readLateWords(): { words: UnsaidWords | NewName; forget: () => void }[] {
   let names: string[] = [];
   try {
     names = readdirSync(recordsFolder()).sort();
@@ -55,7 +61,7 @@ export function readLateWords(): { words: UnsaidWords; forget: () => void }[] {
 }
 
 /** At once, as a disk that doesn't answer may hold all threads that write files. */
-function writeRecord(words: UnsaidWords): string {
+function writeRecord(words: UnsaidWords | NewName): string {
   if (!existsSync(recordsFolder())) mkdirSync(recordsFolder());
   const record = join(recordsFolder(), `${Date.now()}-${randomUUID()}.json`);
   writeFileSync(record, JSON.stringify(words));
