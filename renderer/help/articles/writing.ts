@@ -76,7 +76,7 @@ A right click on a picture or player opens the file in its usual program, shows 
     title: "Tables, footnotes, formulas and tags",
     summary:
       "Tables are edited in place. Footnotes and formulas stay in the note as you write them.",
-    body: `Type / and choose "Table", then type over its headings. Tab goes from cell to cell, and adds a row behind the last one. A right click on a cell adds, removes and aligns rows and columns.
+    body: `Type / and choose "Table", then type over its headings. Tab goes from cell to cell, and adds a row behind the last one. A right click on a cell adds, removes and aligns rows and columns. Cells that you copy from a spreadsheet fill the table from the one with the caret on.
 
 - **Tags** — write #prayer in the text, or add tags to the properties. The graph can show the notes of one tag alone.
 - **Footnotes** — "Footnote" writes the mark and its text. Quillmarsh shows both just as written, other Markdown programs number them.
