@@ -57,7 +57,7 @@ export function createNoteInsertionService(deps: InsertionDeps) {
 
   function insertAtCursor(text: string): Promise<InsertionResult> {
     return insert(text, (editor) => {
-      if (editor.isBeforeHeading()) return writeBlock(editor, text); // not into the title
+      if (editor.belongsBelow()) return writeBlock(editor, text); // not into the title
       editor.insertAtCursor(text);
       return "editor-cursor";
     });

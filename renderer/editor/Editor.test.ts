@@ -200,7 +200,7 @@ test("what comes to a note that was only opened leaves its title whole", async (
   const mounted = await openEditor({ text: "" });
   const { page } = mounted;
   await showAnew(mounted, "# Ruth\n\none");
-  expect(await page.evaluate(() => window.editor?.isBeforeHeading())).toBe(true);
+  expect(await page.evaluate(() => window.editor?.belongsBelow())).toBe(true);
   await page.evaluate(() => {
     const clipboardData = new DataTransfer();
     clipboardData.items.add(new File([], "a.png", { type: "image/png" }));
@@ -208,7 +208,7 @@ test("what comes to a note that was only opened leaves its title whole", async (
     document.querySelector(".cm-content")?.dispatchEvent(paste);
   });
   await expect.poll(() => readText(page)).toBe("# Ruth\n\n![[a.png]]\n\none");
-  expect(await page.evaluate(() => window.editor?.isBeforeHeading())).toBe(false);
+  expect(await page.evaluate(() => window.editor?.belongsBelow())).toBe(false);
 });
 
 test("a line of a thousand links is shown plain, and no other line", async () => {

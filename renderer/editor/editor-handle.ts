@@ -3,15 +3,16 @@ import type { EditorState, TransactionSpec } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { startLineBelowFrontmatter } from "./frontmatter";
 import { type HeldPassage, holdSelection } from "./held-passages";
-import { isBeforeHeading } from "./hidden-text";
 import type { Holder } from "./holder";
 import type { MediaHandle } from "./media/note-media";
 import { insertQuote } from "./quotes";
 import { enterCellAt } from "./tables/table-grid";
 import { startLineBesideTable } from "./tables/table-guard";
 import {
+  belongsBelow,
   clamp,
   cyclePrefix,
+  embedAtCaret,
   insertBlock,
   insertFootnote,
   replaceRange,
@@ -37,8 +38,11 @@ interface TextHandle {
   /** With a place in the text, the keys go on there. */
   focus(caret?: number): void;
   insertAtCursor(text: string): void;
-  /** Whether the caret stands right before a heading's words, as in a note that was only opened. */
-  isBeforeHeading(): boolean;
+  /**
+   * Whether a text would spoil what the caret is in, and belongs below that: a title, as in a note that was only
+   * opened, or code.
+   */
+  belongsBelow(): boolean;
   /** Without a selection the placeholder comes between the marks, selected. */
   wrapSelection(before: string, after?: string, placeholder?: string): void;
   /** Adds the prefix to the selected lines, or takes it away when all of them have it. */
@@ -141,12 +145,7 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
       holder.current?.focus();
     },
     insertAtCursor,
-    isBeforeHeading() {
-      const { state } = holder.current ?? {};
-      return (
-        state?.selection.main.empty === true && isBeforeHeading(state, state.selection.main.head)
-      );
-    },
+    belongsBelow: () => holder.current !== null && belongsBelow(holder.current.state),
     wrapSelection: (...marks) => write((state) => wrapSelection(state, ...marks)),
     togglePrefix: (prefix) => write((state) => togglePrefix(state, prefix)),
     cyclePrefix(prefixes) {
@@ -171,7 +170,10 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
     holdSelection: (asLines) => holder.current && holdSelection(holder.current, asLines),
     getCursorContext: () => holder.current && readCursorContext(holder.current.state),
     replaceSelection: insertAtCursor,
-    insertExistingAttachment: (relPath) => insertAtCursor(`![[${relPath}]]`),
+    insertExistingAttachment: (relPath) =>
+      write((state) =>
+        embedAtCaret(state, `![[${relPath}]]`, readCursorContext(state).selectedText),
+      ),
     getNavSnapshot() {
       const view = holder.current;
       return (

@@ -1,7 +1,7 @@
 import { ensureSyntaxTree, syntaxTree } from "@codemirror/language";
 import type { EditorState, TransactionSpec } from "@codemirror/state";
 import { withPlainLineEnds } from "../../shared/line-ends";
-import { positionPastFrontmatter } from "./frontmatter";
+import { findFrontmatterRange, positionPastFrontmatter } from "./frontmatter";
 import { isBeforeHeading } from "./hidden-text";
 
 type Node = ReturnType<ReturnType<typeof syntaxTree>["resolveInner"]>;
@@ -48,13 +48,34 @@ export function findQuoteEnd(state: EditorState, at: number): number | null {
   return listNodes(state, to, -1).findLast(({ name }) => name === "Blockquote")?.to ?? null;
 }
 
+/**
+ * Where the front matter, code, comment or formula ends that a line is in; `null` when it is in none, or in
+ * one that nobody has ended yet: that goes on to the end of the note.
+ */
+export function findCodeEnd(state: EditorState, at: number): number | null {
+  const { to } = state.doc.lineAt(at);
+  const frontmatter = findFrontmatterRange(state.doc);
+  if (frontmatter && to <= frontmatter.to) return frontmatter.to;
+  const code = listNodes(state, to, -1).find((node) =>
+    node.name === "FencedCode"
+      ? node.getChildren("CodeMark").length > 1
+      : node.name === "CommentBlock" && state.sliceDoc(node.from, node.to).includes("-->"),
+  );
+  return code?.to ?? findFormulaEnd(state, to);
+}
+
+function findFormulaEnd({ doc }: EditorState, at: number): number | null {
+  for (const { index, 0: formula } of doc.toString().matchAll(FORMULA_RE)) {
+    if (index < at && at <= index + formula.length) return index + formula.length;
+  }
+  return null;
+}
+
 /** Behind the title, formula, quote or list item that a place is in, else behind its word. */
 function findPlace(state: EditorState, at: number): number {
   if (isBeforeHeading(state, at)) return state.doc.lineAt(at).to;
-  const formula = Array.from(state.doc.toString().matchAll(FORMULA_RE)).find(
-    ({ index, 0: written }) => index < at && at < index + written.length,
-  );
-  if (formula) return formula.index + formula[0].length;
+  const formulaEnd = findFormulaEnd(state, at);
+  if (formulaEnd !== null) return formulaEnd;
   const { from, text } = state.doc.lineAt(at);
   const lineStart = from + text.length - text.trimStart().length;
   const blocks = listNodes(state, lineStart, 1);

@@ -4,6 +4,7 @@ import { noteMarkdown } from "./markdown";
 import { readMarkedText, writeMarkedText } from "./marked-text.stage";
 import {
   cyclePrefix,
+  embedAtCaret,
   insertBlock,
   insertFootnote,
   replaceRange,
@@ -61,6 +62,16 @@ test.each<[string, Operation, string, string]>([
   ["adds a block on an empty line", (s) => insertBlock(s, "x"), "one\n‸", "one\nx‸\n"],
   ["makes no heading of the words above", divider, "one\n‸", "one\n\n---\n‸\n"],
   ["leaves a callout whole", divider, "> [!tip] a\n> ‸b\n> c", "> [!tip] a\n> b\n> c\n\n---\n‸\n"],
+  ["leaves code whole", divider, "```\na‸\n\nb\n```\nc", "```\na\n\nb\n```\n\n---\n‸\n\nc"],
+  ["leaves a formula whole", divider, "‸$$\na\n$$", "$$\na\n$$\n\n---\n‸\n"],
+  [
+    "embeds below the front matter",
+    (s) => embedAtCaret(s, "x"),
+    "‸---\na: b\n---\nc",
+    "---\na: b\n---\n\nx‸\n\nc",
+  ],
+  ["embeds in code without an end", (s) => embedAtCaret(s, "x"), "```\na‸\n\nb", "```\nax‸\n\nb"],
+  ["embeds below code", (s) => embedAtCaret(s, "x"), "```\n‸\n```", "```\n\n```\n\nx‸\n"],
   ["leaves a title whole", divider, "# ‸Ruth\n\na", "# Ruth\n\n---\n‸\n\na"],
   ["leaves an item whole", (s) => insertBlock(s, "x"), "a\n- ‸**b**", "a\nx‸\n\n- **b**"],
   ["leaves bold words whole", (s) => insertBlock(s, "x"), "**a‸**", "**a**\n\nx‸\n"],

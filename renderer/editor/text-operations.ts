@@ -3,7 +3,7 @@ import { withPlainLineEnds } from "../../shared/line-ends";
 import { listDifferences } from "../notes/differences";
 import { findSide, isBeforeHeading } from "./hidden-text";
 import { readLineStart } from "./line-start";
-import { findQuoteEnd } from "./quotes";
+import { findCodeEnd, findQuoteEnd } from "./quotes";
 
 /*
  * What the window can do with a note's text, as transactions still to be dispatched. Those that put
@@ -117,7 +117,7 @@ const JOINS_WORDS_RE = /^(?:\||>|---)/;
 
 /**
  * Puts a text on lines of its own, with the caret at an offset in it: as a rule behind it. From within a
- * quote, callout or heading it comes behind that, as it would tear it in two.
+ * quote, callout, heading or code it comes behind that, as it would tear it in two.
  */
 export function insertBlock(
   state: EditorState,
@@ -146,28 +146,34 @@ export function insertBlock(
   };
 }
 
-/** Selected words stay, but for those that are to be replaced. A title stays whole. */
+/** Selected words stay, but for those that are to be replaced. */
 export function embedAtCaret(
   state: EditorState,
   insert: string,
   replaced?: string,
 ): TransactionSpec {
-  const { from, to, empty } = state.selection.main;
-  if (empty && isBeforeHeading(state, to)) return insertBlock(state, insert);
+  const { from, to } = state.selection.main;
+  if (belongsBelow(state)) return insertBlock(state, insert);
   const start = replaced && state.sliceDoc(from, to) === replaced ? from : to;
   return { changes: { from: start, to, insert }, selection: { anchor: start + insert.length } };
 }
 
+/** Whether an embed or a longer text would spoil what the caret is in, a title or code: it goes below that. */
+export function belongsBelow(state: EditorState): boolean {
+  const { head, empty } = state.selection.main;
+  return empty && (isBeforeHeading(state, head) || findCodeEnd(state, head) !== null);
+}
+
 /**
- * The selection, or the end of the quote or heading that the caret is in. An empty last line of a quote gives
- * way. Elsewhere a line is cut in two only where the person sees words on both sides.
+ * The selection, or the end of the quote, heading or code that the caret is in. An empty last line of a quote
+ * gives way. Elsewhere a line is cut in two only where the person sees words on both sides.
  */
 function findBlockPlace(state: EditorState): { from: number; to: number; isBehindWhole: boolean } {
   const { from: start, to: end, head, empty } = state.selection.main;
   if (!empty) return { from: start, to: end, isBehindWhole: false };
-  const quoteEnd = findQuoteEnd(state, head);
-  const { from, to, text } = state.doc.lineAt(quoteEnd ?? head);
-  if (quoteEnd !== null)
+  const blockEnd = findQuoteEnd(state, head) ?? findCodeEnd(state, head);
+  const { from, to, text } = state.doc.lineAt(blockEnd ?? head);
+  if (blockEnd !== null)
     return { from: /^[\s>]*$/.test(text) ? from : to, to, isBehindWhole: true };
   if (readLineStart(text).heading !== "") return { from: to, to, isBehindWhole: true };
   const place = { before: from, among: head, behind: to }[findSide(state, head)];

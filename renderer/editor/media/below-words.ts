@@ -1,4 +1,5 @@
-import type { Text } from "@codemirror/state";
+import type { EditorState } from "@codemirror/state";
+import { findCodeEnd } from "../quotes";
 
 /** What a line may hold without any words: the number of a list item, and embeds. */
 const NO_WORDS_RE = /^[\s>]*\d+[.)](?=\s)|!\[\[[^[\]]*\]\]/g;
@@ -8,14 +9,22 @@ const REST_OF_PARAGRAPH_RE = /^(?:\n(?!\s*#{1,6}\s)(?=.*\S).*)*/;
 const EMBEDS_BELOW_RE = /^(?:\n+!\[\[[^[\]\n]*\]\].*(?:\n(?=.*\S).*)*)*/;
 
 /**
- * The end of the paragraph or table around a place, and of the embeds right below it. `null` on a line
+ * The end of the paragraph, table or code around a place, and of the embeds right below it. `null` on a line
  * without any words.
  */
-export function findPlaceBelowWords(doc: Text, at: number): number | null {
-  const { text, to } = doc.lineAt(at);
-  if (!/[\p{L}\p{N}|]/u.test(text.replace(NO_WORDS_RE, ""))) return null;
-  const below = doc.sliceString(to);
-  const [paragraph = ""] = (!HEADING_RE.test(text) && REST_OF_PARAGRAPH_RE.exec(below)) || [];
-  const [embeds = ""] = EMBEDS_BELOW_RE.exec(below.slice(paragraph.length)) ?? [];
-  return to + paragraph.length + embeds.length;
+export function findPlaceBelowWords(state: EditorState, at: number): number | null {
+  const { text, to } = state.doc.lineAt(at);
+  const isInCode = findCodeEnd(state, at) !== null;
+  if (!isInCode && !/[\p{L}\p{N}|]/u.test(text.replace(NO_WORDS_RE, ""))) return null;
+  const end = !isInCode && HEADING_RE.test(text) ? to : findParagraphEnd(state, to);
+  const [embeds = ""] = EMBEDS_BELOW_RE.exec(state.sliceDoc(end)) ?? [];
+  return end + embeds.length;
+}
+
+/** From the end of one of its lines. The empty lines of code don't end it. */
+function findParagraphEnd(state: EditorState, from: number): number {
+  const [rest = ""] = REST_OF_PARAGRAPH_RE.exec(state.sliceDoc(from)) ?? [];
+  const end = from + rest.length;
+  const codeEnd = findCodeEnd(state, end) ?? end;
+  return codeEnd > end ? findParagraphEnd(state, codeEnd) : end;
 }

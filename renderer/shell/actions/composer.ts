@@ -72,7 +72,7 @@ async function insertAnotherNoteHere(deps: NoteComposerDeps): Promise<void> {
   if (file.path === activePath) throw new Error("Cannot insert a note into itself.");
   const inserted = withoutProperties(await deps.readFile(file.path));
   // The note may be shown as a page, by now or from the beginning.
-  if (editor?.isBeforeHeading())
+  if (editor?.belongsBelow())
     editor.insertBlock(inserted); // not into the title
   else if (editor?.getCursorContext()) editor.insertAtCursor(`\n\n${inserted}\n\n`);
   else deps.applyEditorChange(activePath, (text) => text + separatorBehind(text) + inserted);
