@@ -7,6 +7,7 @@ import {
   labelAlphaAt,
   readNotches,
   startingCamera,
+  stepTowards,
   toCanvas,
   toWorld,
   zoomAt,
@@ -24,6 +25,12 @@ test("the wheel keeps in place what lies under the pointer, between the two ends
   expect(toCanvas(camera, below).y).toBeCloseTo(pointer.y);
   for (let i = 0; i < 60; i++) camera = zoomAt(camera, pointer, 1);
   expect(camera.zoom).toBe(0.1);
+});
+
+test("a step goes on from what shows, wherever the wheel has left the pivot", () => {
+  const pointer = { x: 100, y: 500 };
+  const shown = { pivot: pointer, position: pointer, zoom: 1 };
+  expect(stepTowards(shown, startingCamera(CANVAS))).toEqual(startingCamera(CANVAS));
 });
 
 test.each([

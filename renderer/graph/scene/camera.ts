@@ -120,12 +120,13 @@ export function keepWithin(camera: Camera, bounds: Bounds, room: Bounds): Camera
 }
 
 /** One small step from a view to another, which stands in the middle of the canvas. */
-export function stepTowards({ pivot, zoom }: Camera, target: Camera): Camera {
+export function stepTowards(camera: Camera, target: Camera): Camera {
   const approach = (from: number, to: number) => from + (to - from) * FOLLOW_PART;
+  const { x, y } = toWorld(camera, target.position); // the wheel has left the pivot elsewhere
   return {
-    pivot: { x: approach(pivot.x, target.pivot.x), y: approach(pivot.y, target.pivot.y) },
+    pivot: { x: approach(x, target.pivot.x), y: approach(y, target.pivot.y) },
     position: target.position,
-    zoom: approach(zoom, target.zoom),
+    zoom: approach(camera.zoom, target.zoom),
   };
 }
 
