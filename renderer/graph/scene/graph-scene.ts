@@ -39,6 +39,8 @@ import { PALETTES } from "./palettes";
 const TEXT_MARGIN = 16;
 /** What the button in the upper right corner takes, in px of the canvas. */
 const CORNER_SIZE = 48;
+/** The camera works out so often where to go while it follows the layout, as that measures all names. */
+const AIM_INTERVAL_MS = 200;
 
 interface SceneEvents {
   onOpen: (id: string) => void;
@@ -63,6 +65,9 @@ export class GraphScene {
   #camera: Camera;
   /** Whether the camera follows the layout: until the person moves it. */
   #isFollowing = false;
+  /** Where it goes then, and when that was worked out. */
+  #aim: Camera;
+  #aimedAt = 0;
 
   #graph: GraphData | null = null;
   #discs: Disc[] = [];
@@ -95,6 +100,7 @@ export class GraphScene {
     this.#events = events;
     this.#size = sizeOf(host);
     this.#camera = startingCamera(this.#size);
+    this.#aim = this.#camera;
     this.#picture = new GraphPicture(host, () => ({
       camera: this.#camera,
       size: this.#size,
@@ -207,6 +213,8 @@ export class GraphScene {
   /** Pinned nodes go back to their places. */
   #startLayout({ edges }: GraphData, places: ReadonlyMap<string, Point>): void {
     this.#isFollowing = true;
+    this.#aim = this.#camera; // a new graph unfolds first, else the camera would go near and back again
+    this.#aimedAt = performance.now();
     const worker = new LayoutWorker();
     worker.addEventListener("message", ({ data }: MessageEvent<GraphWorkerEvent>) => {
       if (worker !== this.#worker) return; // sent before it was ended
@@ -233,10 +241,17 @@ export class GraphScene {
   #place(positions: readonly NodePosition[]): void {
     placeDiscs(this.#discs, positions);
     this.#isPlaced = true;
-    if (this.#isFollowing) {
-      this.#camera = stepTowards(this.#camera, this.#fittedCamera());
-    }
+    if (this.#isFollowing) this.#follow();
     this.#picture.changed();
+  }
+
+  #follow(): void {
+    const now = performance.now();
+    if (now >= this.#aimedAt + AIM_INTERVAL_MS) {
+      this.#aim = this.#fittedCamera();
+      this.#aimedAt = now;
+    }
+    this.#camera = stepTowards(this.#camera, this.#aim);
   }
 
   #settle(): void {
