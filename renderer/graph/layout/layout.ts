@@ -29,13 +29,13 @@ export function createLayout(
     simulation?.stop();
     simulation = null;
     nodes = new Map(
-      wanted.map(({ id, degree, name, radius = 0 }, i) => [
+      wanted.map(({ id, degree, name, radius = 0, place }, i) => [
         id,
         {
           id,
           degree,
           radius: collideRadiusFor(degree, name, radius),
-          ...startingPlace(i, width, height),
+          ...(place ?? startingPlace(i, width, height)),
         },
       ]),
     );

@@ -8,6 +8,8 @@ export interface InitNode {
   name: string;
   /** What stands in its disc needs so much. Left out when nothing does. */
   radius?: number;
+  /** Where it stood in the layout before. Left out when it is new. */
+  place?: { x: number; y: number };
 }
 
 export type GraphWorkerRequest =

@@ -30,6 +30,10 @@ async function startWorker() {
   return { events, ask, settle };
 }
 
+function apart(a: NodePosition | undefined, b: NodePosition | undefined): number {
+  return a && b ? Math.hypot(a.x - b.x, a.y - b.y) : Number.NaN;
+}
+
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
@@ -48,11 +52,32 @@ test("links draw notes together, and those to nowhere are left out", async () =>
   ask({ type: "init", nodes: ["a", "b", "c"].map(node), edges, ...AREA, forces });
   const places = settle();
   expect(Array.from(places.keys())).toEqual(["a", "b", "c"]);
-  const apart = (a: string, b: string) => {
-    const [from, to] = [places.get(a), places.get(b)] as [NodePosition, NodePosition];
-    return Math.hypot(from.x - to.x, from.y - to.y);
-  };
-  expect(apart("a", "b")).toBeLessThan(apart("a", "c"));
+  const [a, b, c] = places.values();
+  expect(apart(a, b)).toBeLessThan(apart(a, c));
+});
+
+test("each note begins where it stood, and goes from there towards what it is linked to now", async () => {
+  const { events, ask, settle } = await startWorker();
+  const nodes = ["a", "b", "c", "d"].map(node);
+  const edges = [{ source: "a", target: "b" }];
+  ask({ type: "init", nodes, edges, ...AREA });
+  const before = settle();
+  const known = nodes.map((node) => ({ ...node, place: before.get(node.id) }));
+  ask({
+    type: "init",
+    nodes: known.toReversed(), // a new graph would unfold in another way
+    edges: [...edges, { source: "c", target: "d" }],
+    ...AREA,
+  });
+  const after = settle();
+  const [first] = events;
+  const firstPlaces = first?.type === "tick" ? first.positions : [];
+  expect(firstPlaces.map((place) => apart(place, before.get(place.id)) < 20)).toEqual(
+    nodes.map(() => true),
+  );
+  expect(apart(after.get("c"), after.get("d"))).toBeLessThan(
+    apart(before.get("c"), before.get("d")) - 50,
+  );
 });
 
 test("a held note stays, whatever the others do, until it is let go", async () => {

@@ -73,6 +73,8 @@ export class GraphScene {
   #discs: Disc[] = [];
   #byId = new Map<string, Disc>();
   #pinned = new Set<string>();
+  /** Where each node stood last, those that are hidden now included. */
+  #places = new Map<string, Point>();
 
   #worker: Worker | null = null;
   /** Whether the running layout has told where the nodes are. */
@@ -124,14 +126,13 @@ export class GraphScene {
     const shown = this.#graph;
     this.#graph = shown ? keepEqualGraph(shown, graph) : graph;
     if (this.#graph === shown) return;
-    const places = new Map<string, Point>();
     for (const { node, x, y } of this.#isPlaced ? this.#discs : []) {
-      if (this.isPinned(node.id)) places.set(node.id, { x, y });
+      this.#places.set(node.id, { x, y });
     }
     this.#worker?.terminate();
     this.#worker = null;
     this.#rebuild(graph);
-    if (graph.nodes.length > 0) this.#startLayout(graph, places);
+    if (graph.nodes.length > 0) this.#startLayout(graph);
   }
 
   setLook(look: SceneLook): void {
@@ -210,8 +211,8 @@ export class GraphScene {
     this.setLook(this.#look);
   }
 
-  /** Pinned nodes go back to their places. */
-  #startLayout({ edges }: GraphData, places: ReadonlyMap<string, Point>): void {
+  /** Begins with each node where it stood, and holds those that are pinned there. */
+  #startLayout({ edges }: GraphData): void {
     this.#isFollowing = true;
     this.#aim = this.#camera; // a new graph unfolds first, else the camera would go near and back again
     this.#aimedAt = performance.now();
@@ -227,10 +228,11 @@ export class GraphScene {
       degree,
       name,
       ...(contentRadius > 0 && { radius: contentRadius }),
+      place: this.#places.get(id),
     }));
     this.#ask({ type: "init", nodes, edges, ...this.#size, forces: this.#forces });
     for (const id of this.#pinned) {
-      if (this.#byId.has(id)) this.#ask({ type: "pin", id, ...places.get(id) });
+      if (this.#byId.has(id)) this.#ask({ type: "pin", id, ...this.#places.get(id) });
     }
   }
 
