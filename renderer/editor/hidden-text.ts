@@ -76,7 +76,8 @@ export function findSide(state: EditorState, place: number): "before" | "among" 
 /** Whether a place is right before the words of a heading, as the caret is in a note that begins with one. */
 export function isBeforeHeading(state: EditorState, place: number): boolean {
   const { heading } = readLineStart(state.doc.lineAt(place).text);
-  return heading !== "" && findSide(state, place) === "before";
+  if (heading === "" || posInsideCode(state, place)) return false; // a comment in code begins like one
+  return findSide(state, place) === "before";
 }
 
 /**

@@ -8,7 +8,12 @@ type Node = ReturnType<ReturnType<typeof syntaxTree>["resolveInner"]>;
 
 /** Markdown that stands in one piece, though it may hold blanks. */
 const WIKILINK_RE = /\[\[[^[\]]*\]\]/g;
-const FORMULA_RE = /^[^\S\n]*\$\$[^$]+\$\$/gm;
+/**
+ * In one paragraph, or from a line "$$" with words right below to the next one. Elsewhere "$$" is a price, or
+ * was left alone.
+ */
+const FORMULA_RE =
+  /^[^\S\n]*\$\$(?:(?:(?!\n\s*\n)[^$])+\$\$(?!\d)|\n[^\S\n]*(?:[^\s$][^$]*)?\n[^\S\n]*\$\$$)/gm;
 /** What a quote may stand in the middle of: the others, such as a table, it would break. */
 const DIVISIBLE: ReadonlySet<string> = new Set([
   "Document",

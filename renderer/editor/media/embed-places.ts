@@ -76,6 +76,7 @@ export function holdRecordingPlace(note: EditableNote): EmbedPlace {
         });
         return;
       }
+      startLineBelowFrontmatter(view);
       const caret = findFocusedGrid(view)?.caret ?? view.state.selection.main.to;
       const from = findPlaceBelow(note, view.state, caret);
       if (from === null) return writeAtCaret(view, markup);
