@@ -129,6 +129,12 @@ const HABITS: Record<string, Habit[]> = {
     ["a bullet", "- one", ["End", "Home", "Enter", "ArrowUp", "type zero"], "- zero\n- one"],
     ["nothing but a line", "- one", ["End", "Home", "Home", "Enter"], "\n- one"],
     [
+      "one that ends with code",
+      "- `one`",
+      ["End", "Home", "Enter", "ArrowUp", "type 0"],
+      "- 0\n- `one`",
+    ],
+    [
       "a number",
       "1. one\n2. two",
       ["click one", "Home", "Enter", "ArrowUp", "type zero"],
