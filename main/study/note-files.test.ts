@@ -4,6 +4,7 @@ import {
   mkdir,
   readdir,
   readFile as readFromDisk,
+  rename,
   rm,
   stat,
   writeFile as write,
@@ -11,6 +12,7 @@ import {
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { allowStudyRoot } from "../assets/allowed-roots";
 import { createFakeDesktop } from "../host/fake";
 import { setDesktop } from "../host/types";
 import { notifyWrite } from "../recovery/snapshots";
@@ -136,8 +138,6 @@ test("a byte-order mark stays in the file, and is no part of the text", async ()
 });
 
 test("names new notes and folders, and makes what is missing above a note", async () => {
-  // No folder is made for a study that has another name by now.
-  await expect(createNote(at("New"))).rejects.toThrow("This study’s folder has gone.");
   await mkdir(at(".quillmarsh"));
   vi.useFakeTimers({ now: new Date(2026, 2, 5, 23, 59), toFake: ["Date"] });
   try {
@@ -166,6 +166,15 @@ test("names new notes and folders, and makes what is missing above a note", asyn
   expect(await createFolder(study)).toBe(at("Untitled 1"));
   await expect(createFolder(at("None"))).rejects.toThrow("ENOENT");
   expect(await readdir(study)).not.toContain("None");
+});
+
+test("makes a folder in a study that was opened just now, and none for one with another name by now", async () => {
+  allowStudyRoot(at("Ruth"));
+  await mkdir(at("Ruth"));
+  expect(await createNoteSeeded(at("Ruth/People"), "Boaz", "")).toBe(at("Ruth/People/Boaz.md"));
+  await rename(at("Ruth"), at("Naomi"));
+  await expect(createNote(at("Ruth/Places"))).rejects.toThrow("This study’s folder has gone.");
+  expect(await readdir(study)).toEqual(["Naomi"]);
 });
 
 test("makes no second note of one name, whose accents a Mac has stored in another way", async () => {

@@ -4,6 +4,7 @@ import { basename, dirname, join, relative, sep } from "node:path";
 import { extensionOf, sanitizeFilename } from "../../shared/paths";
 import type { FoundText, SaveOrigin } from "../../shared/saves";
 import type { FileReadResult } from "../../shared/study";
+import { findAllowedRoot } from "../assets/allowed-roots";
 import { fitFileName } from "../frame/atomic-write";
 import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
@@ -92,10 +93,11 @@ export async function createNoteSeeded(
 
 /** Makes a folder where it is missing, and hands it back as its study lists it. */
 async function provideFolder(path: string): Promise<string> {
-  const study = await findStudyAbove(join(path, "note.md"));
+  // One that was opened just now isn't marked as a study yet.
+  const study = (await findStudyAbove(join(path, "note.md"))) ?? findAllowedRoot(path) ?? path;
   // A second one with the old name would hide that the study has got another.
-  if (!study && !(await exists(path))) throw new Error("This study’s folder has gone.");
-  const folder = await asListed(path, study ?? path);
+  if (!(await exists(study))) throw new Error("This study’s folder has gone.");
+  const folder = await asListed(path, study);
   await makeFolder(folder);
   return folder;
 }
