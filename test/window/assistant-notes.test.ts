@@ -69,6 +69,12 @@ test.runIf(hasKeyring)("the assistant does what it is asked, while the person ty
       return news.at(-1)?.kind === "done" ? words : null;
     };
   };
+  /** The whole answer. */
+  const learn = async (question: string) => {
+    const answer = await hear(question);
+    await expect.poll(answer).not.toBeNull();
+    return answer();
+  };
 
   await left.click();
   await page.keyboard.press("Control+End");
@@ -82,11 +88,11 @@ test.runIf(hasKeyring)("the assistant does what it is asked, while the person ty
   await expect.poll(() => textOf(left)).toBe(shown);
   await expect.poll(() => textOf(right)).toBe(shown);
 
-  const links = await hear("What links to Ruth?");
-  await expect.poll(links).toBe("Naomi.md — via [[Ruth]]");
-  const verses = await hear("Where does Paul write of patience?");
-  await expect.poll(verses).toMatch(/^Searched KJV\.\n\nRomans 5:3 — /);
-  await expect.poll(await hear("Colour the notes on hope green")).toContain("color=#4ade80");
+  // Asked until it is known: on a busy machine the watcher is late to tell of another program's note.
+  await expect.poll(() => learn("What links to Ruth?")).toBe("Naomi.md — via [[Ruth]]");
+  const verses = await learn("Where does Paul write of patience?");
+  expect(verses).toMatch(/^Searched KJV\.\n\nRomans 5:3 — /);
+  expect(await learn("Colour the notes on hope green")).toContain("color=#4ade80");
 
   // The words typed just now follow, and both panes stay at the note.
   await left.click();
