@@ -15,6 +15,7 @@ test.each([
   ["Graph (⌘⇧G)", "Graph (Ctrl+Shift+G)"],
   ["⇧⌘PageUp or ⌥↑", "Ctrl+Shift+PageUp or Alt+↑"],
   ["⌘", "Ctrl"],
+  ["⎋", "Esc"],
   ["Click with ⌘ held (or ⇧)", "Click with Ctrl held (or Shift)"],
   ["Reveal in Finder", "Show in folder"],
   ["It runs on your Mac.", "It runs on this computer."],

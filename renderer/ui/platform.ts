@@ -4,7 +4,7 @@ export const IS_MAC = /Mac|iPhone|iPad|iPod/i.test(navigator.platform);
 /** The name of the key that the window's shortcuts are held with. */
 const MOD_KEY = IS_MAC ? "⌘" : "Ctrl";
 
-const KEY_NAMES = { "⌘": MOD_KEY, "⌥": "Alt", "⇧": "Shift" };
+const KEY_NAMES = { "⌘": MOD_KEY, "⌥": "Alt", "⇧": "Shift", "⎋": "Esc" };
 const OTHER_WORDS: Record<string, string> = {
   "Reveal in Finder": "Show in folder",
   "your Mac": "this computer",
@@ -18,9 +18,9 @@ const OTHER_WORDS: Record<string, string> = {
 export function inSystemWords(text: string): string {
   if (IS_MAC) return text;
   return text.replace(
-    /"[^"]*"|Reveal in Finder|your Mac|your macOS Keychain|[⌘⌥⇧]+(?=([^\s)])?)/g,
+    /"[^"]*"|Reveal in Finder|your Mac|your macOS Keychain|[⌘⌥⇧⎋]+(?=([^\s)])?)/g,
     (found, key?: string) => {
-      if (!/^[⌘⌥⇧]/.test(found)) return OTHER_WORDS[found] ?? found;
+      if (!/^[⌘⌥⇧⎋]/.test(found)) return OTHER_WORDS[found] ?? found;
       const names = Object.entries(KEY_NAMES).filter(([sign]) => found.includes(sign));
       return names.map(([, name]) => name).join("+") + (key ? "+" : "");
     },
