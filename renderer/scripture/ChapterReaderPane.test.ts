@@ -101,6 +101,18 @@ test("of two readers only the last to select a verse hears the keys", async () =
   await expect.poll(() => asked).toEqual(["1 insert Ruth 1:4", "0 insert John 3:5"]);
 });
 
+test("the actions on a selected verse lie within a narrow pane, and all have a name", async () => {
+  const places = Array.from({ length: 4 }, () => ({ book: "John", chapter: 3 }));
+  const { verse, text, bar } = await openReader({ places, insertTarget: "Rebirth" });
+  await text(3).nth(1).click();
+  const [row, box] = [await verse(3).nth(1).boundingBox(), await bar.boundingBox()];
+  if (!row || !box) throw new Error("The verse has no bar");
+  expect(box.x).toBeGreaterThanOrEqual(row.x - 8);
+  expect(box.x + box.width).toBeLessThanOrEqual(row.x + row.width + 8);
+  const names = ["Write a thought", "Insert into Rebirth", "Copy", "Highlight", "Clear selection"];
+  for (const name of names) await bar.getByRole("button", { name }).hover({ trial: true });
+});
+
 test("a selected row takes the whole run along when it is dragged, others can't be", async () => {
   const { page, verse, text } = await openReader();
   await text(2).click();

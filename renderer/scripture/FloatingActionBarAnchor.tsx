@@ -5,7 +5,7 @@ import styles from "./FloatingActionBarAnchor.module.css";
 import { type AnchorRect, placeActionBar } from "./placement";
 
 /** In px: with less, its buttons would name nothing. */
-const LEAST_WIDTH = 336;
+const LEAST_WIDTH = 250;
 
 interface FloatingActionBarAnchorProps {
   /** The row to stand by, in the window's coordinates. */

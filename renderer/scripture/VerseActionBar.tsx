@@ -9,8 +9,8 @@ interface VerseActionBarProps extends BoundVerseActions {
   /** Names the selected verses. */
   selectionLabel: string;
   currentHighlight: HighlightColor;
-  /** Without the selected verses' name and the keys, for a narrow pane. */
-  isShort: boolean;
+  /** A short one names neither the verses nor the keys, and in the shortest no button has both picture and words. */
+  length: "whole" | "short" | "shortest";
   onClear: () => void;
 }
 
@@ -19,7 +19,7 @@ export function VerseActionBar({
   selectionLabel,
   insertTargetLabel,
   currentHighlight,
-  isShort,
+  length,
   onCapture,
   onInsert,
   onCopy,
@@ -33,7 +33,7 @@ export function VerseActionBar({
       role="toolbar"
       aria-label={`Actions for ${selectionLabel}`}
       className={styles.bar}
-      data-short={isShort || undefined}
+      data-length={length}
       onMouseDown={keepFocus}
     >
       <span className={styles.label}>{selectionLabel}</span>
