@@ -118,6 +118,7 @@ export async function createText(path: string, text: string): Promise<void> {
 export async function replaceText(path: string, text: string): Promise<void> {
   const before = await readBytes(path, "utf8").catch(() => "");
   await atomicWriteFile(path, withMarkOf(before, text));
+  await forgetCut(path).catch(() => {}); // of a write whose old text may just have been put back
   await textWritten(path, text);
 }
 

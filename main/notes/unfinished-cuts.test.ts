@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
+import { replaceText } from "./note-text";
 import { turnsSettled } from "./turns";
 import { finishCuts, recordCut } from "./unfinished-cuts";
 
@@ -41,6 +42,12 @@ test.each([
 ])("a text whose write was %s", async (_name, found, text, before, result) => {
   await recordCut(path, Buffer.from(fill(text)), Buffer.from(fill(before)));
   expect(await startWith(fill(found))).toBe(fill(result));
+});
+
+test("a long text that was put back since", async () => {
+  await recordCut(path, Buffer.from(fill("NNN")), Buffer.from(fill("ooo")));
+  await replaceText(path, fill("ooo"));
+  expect(await startWith(fill("ooo"))).toBe(fill("ooo"));
 });
 
 test("a text whose disk was away", async () => {
