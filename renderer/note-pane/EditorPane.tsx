@@ -1,4 +1,12 @@
-import { type RefObject, use, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import {
+  type RefObject,
+  use,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { noteName } from "../../shared/paths";
 import type { NavHistoryEntry, TabPath } from "../../shared/workspace";
 import { Editor } from "../editor/Editor";
@@ -9,13 +17,13 @@ import { findDirection } from "../notes/text-direction";
 import { type PageHandle, ReadingView } from "../reading/ReadingView";
 import { useSetting } from "../stores/settings";
 import { useStore } from "../stores/store";
-import { dropHeldLetters } from "../ui/held-letters";
 import { loadLate } from "../ui/load-late";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import { ShownTabContext, useWantedFocus } from "../workspace/panes/useWantedFocus";
 import type { TabContent } from "../workspace/reducer";
 import styles from "./EditorPane.module.css";
 import { InlineTitle } from "./InlineTitle";
+import { LoadingNote } from "./LoadingNote";
 import { NoteMetaRow } from "./NoteMetaRow";
 import type { NoteInputs } from "./note-inputs";
 import { readNoteMeta } from "./note-meta";
@@ -48,10 +56,11 @@ export function EditorPane({ content, loadFileContent, ...props }: EditorPanePro
     if (isUnread) loadFileContent(path);
   }, [isUnread, path, loadFileContent]);
   const hasFocusRef = useRef(false);
+  const [isComposing, setIsComposing] = useState(false);
 
   if (!content) return null;
   const note = inputs.notes.find(path);
-  if (note && content.content !== null) {
+  if (note && content.content !== null && !isComposing) {
     // A rename gives the note another path, not another view: one may be typing in it.
     return (
       <OpenNoteView
@@ -64,11 +73,11 @@ export function EditorPane({ content, loadFileContent, ...props }: EditorPanePro
     );
   }
   if (content.error !== null) return <ReadingError path={path} message={content.error} />;
-  return content.loading && <p className={styles.loading}>Loading…</p>;
+  const isLoading = content.content === null || isComposing;
+  return isLoading && <LoadingNote key={path} path={path} onComposing={setIsComposing} />;
 }
 
 function ReadingError({ path, message }: { path: TabPath; message: string }) {
-  useEffect(dropHeldLetters, []); // no editor will take them
   const isGone = message.startsWith("ENOENT");
   return (
     <PaneMessage>

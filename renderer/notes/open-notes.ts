@@ -53,6 +53,8 @@ export class OpenNotes extends FileOwner<OpenNote> {
   #renamings = new Set<() => Promise<string>>();
   /** Notes that are to be opened, each with the path that it has by now. */
   #awaited = new Set<{ path: TabPath }>();
+  /** What is to be done with notes once they are read. */
+  #waiting = new Map<TabPath, ((note: OpenNote) => void)[]>();
   #unpublished = new Set<OpenNote>();
   /** Whether nothing but prose has changed since the rest of the window has heard. */
   #isProse = true;
@@ -92,11 +94,27 @@ export class OpenNotes extends FileOwner<OpenNote> {
     const failure = await this.files.read(note).then(() => null, errorText);
     if (this.opened.getState().get(note.path) !== note) return; // its tab has closed meanwhile
     if (failure === null) {
+      for (const act of this.#waiting.get(note.path) ?? []) act(note);
+      this.#waiting.delete(note.path);
       this.#publish(note);
     } else {
       this.end(note);
       this.workspace.dispatch({ type: "SET_ERROR", path: note.path, error: failure });
     }
+  };
+
+  /** Does something with a note when its text is there, before anybody sees it. */
+  whenRead = (path: TabPath, act: (note: OpenNote) => void): void => {
+    const note = this.find(path);
+    if (note) act(note);
+    else this.#waiting.set(path, [...(this.#waiting.get(path) ?? []), act]);
+  };
+
+  /** Whether the person has turned to a note that is there, or may still come. */
+  isAwaited = (path: TabPath): boolean => {
+    const { contents } = this.workspace.getState();
+    const isInFront = this.workspace.focusedPath() === path && !contents.get(path)?.error;
+    return isInFront || Array.from(this.#awaited).some((awaited) => awaited.path === path);
   };
 
   /** Gives an open note a new text, in its editors too, and saves it when the typing pauses. */

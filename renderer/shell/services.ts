@@ -4,7 +4,8 @@ import { api } from "../api";
 import { OpenCanvases } from "../canvas/open-canvases";
 import { Dialogs } from "../dialogs/dialogs";
 import { bibleParser, loadBibleParser } from "../editor/bible-parser";
-import { NoteViews } from "../note-pane/note-views";
+import { typeWhereLeft } from "../editor/left-editors";
+import { isEditing, NoteViews } from "../note-pane/note-views";
 import { followHiddenProblems } from "../note-pane/save-problems";
 import { createRightSidebars } from "../note-sidebar/right-sidebars";
 import { OpenNotes } from "../notes/open-notes";
@@ -93,7 +94,16 @@ export const linkIndex = new LinkIndexStore(api.linkIndex, study);
 /** The book table, empty until it has been read. */
 export const books = new Store<readonly BibleBook[]>([]);
 
-export const wantedFocus = new WantedFocus(findAsker, holdLetters);
+export const wantedFocus: WantedFocus = new WantedFocus(findAsker, (path) =>
+  holdLetters({
+    path,
+    isAwaited: () => notes.isAwaited(path),
+    writeLater(words) {
+      if (isEditing(views.mode.getState()))
+        notes.whenRead(path, (note) => typeWhereLeft(note, words));
+    },
+  }),
+);
 export const views = new NoteViews(wantedFocus);
 export const dialogs = new Dialogs();
 export const fileOrder = new FileOrderKeeper(api.study);

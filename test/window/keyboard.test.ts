@@ -205,6 +205,52 @@ test("what is typed after a press on a link or a citation goes into the note beh
   await typeInto("Naomi.md", page.getByRole("button", { name: "1 note on this verse" }));
 });
 
+test("each note takes what is typed for it while it is read, as if it were there already", async () => {
+  const { page, study, hold } = await openStudy({
+    notes: { "Ruth.md": "Start.", "Boaz.md": "| a |\n| --- |", "Naomi.md": "Mara.", "Obed.md": "" },
+    panes: [["Ruth.md"]],
+  });
+  const { keyboard } = page;
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key);
+  };
+  const open = async (name: string) => {
+    await press("Control+o");
+    await keyboard.type(name);
+    await page.getByRole("option", { name }).waitFor();
+    await press("Enter");
+  };
+  const field = page.getByLabel("Loading…");
+  const expectFile = (name: string, text: string) =>
+    expect.poll(() => readFile(join(study, name), "utf8"), PATIENTLY).toBe(text);
+  await page.locator(".cm-content").click();
+  await press("Control+a", "Control+c");
+
+  const goOn = hold();
+  await open("Boaz");
+  await keyboard.type("Next of kin\n");
+  await open("Naomi");
+  await press("Control+v", "Enter");
+  await field.and(page.locator(":focus")).waitFor();
+  const devtools = await page.context().newCDPSession(page);
+  const composed = { text: "路", selectionStart: 1, selectionEnd: 1 };
+  await devtools.send("Input.imeSetComposition", composed);
+  await devtools.send("Input.insertText", { text: "路得" });
+  await open("Obed");
+  await keyboard.type("Servant");
+  await page.getByRole("tab", { name: "Obed", selected: true }).waitFor();
+  await press("Control+w");
+  await page.getByRole("tab", { name: "Naomi", selected: true }).waitFor();
+  await press(" ", '"', "Control+b", "x", "Backspace", "a", "Control+Home", "!");
+  goOn();
+
+  await expectFile("Naomi.md", "!Start.\n路得 “**a**Mara.");
+  await expectFile("Boaz.md", "Next of kin\n\n| a |\n| --- |");
+  await open("Obed");
+  await expectFile("Obed.md", "Servant");
+  await expectFile("Ruth.md", "Start.");
+});
+
 test("a tab that is dragged keeps its caret, in another pane too, and what can be undone", async () => {
   const { page, study } = await openStudy({
     notes: { "Ruth.md": "One. Two.", "Naomi.md": "", "Boaz.md": "" },

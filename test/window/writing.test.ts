@@ -381,6 +381,7 @@ test("the keyboard stays where the person has put it while a note is read", asyn
   const { page, study, keys, hold, expectFile } = await openRuth("One");
   await writeFile(join(study, "Naomi.md"), "");
   await writeFile(join(study, "Boaz.md"), "");
+  await writeFile(join(study, "Obed.md"), "");
   const open = async (name: string) => {
     await keys.press("Control+o");
     await page.getByRole("option", { name }).waitFor();
@@ -410,6 +411,18 @@ test("the keyboard stays where the person has put it while a note is read", asyn
   await page.locator(".cm-focused").waitFor();
   await keys.type("Kinsman");
   await expectFile("Kinsman", "Boaz");
+
+  goOn = hold();
+  await open("Obed");
+  await keys.type("Servant");
+  await keys.press("Control+p");
+  await keys.type("Show search panel");
+  await keys.press("Enter");
+  await field.and(page.locator(":focus")).waitFor();
+  await keys.type("s");
+  expect(await field.inputValue()).toMatch(/s$/);
+  goOn();
+  await expectFile("Servant", "Obed");
 });
 
 test("a table is made and filled from the keyboard, while a row comes in from elsewhere", async () => {

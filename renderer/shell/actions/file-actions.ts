@@ -163,8 +163,9 @@ export function createFileActions(deps: FileActionsDeps) {
     async handleCtxRename(path: string): Promise<void> {
       if (isCanvasName(path)) return renameCanvas(path);
       await deps.typeAhead(async () => {
-        await opening.handleOpenFile(path);
-        views.requestTitleFocus(path);
+        const opened = opening.handleOpenFile(path);
+        views.requestTitleFocus(path); // now, as the person may turn to something else while it loads
+        await opened;
         return path;
       });
     },

@@ -30,10 +30,14 @@ interface FilesDeps extends NewNotesDeps {
 export function createFiles(deps: FilesDeps) {
   const { backEnd, study, workspace, opening, views, dialogs } = deps;
 
-  /** Resolves with the new note's path; `null` when another study has been opened meanwhile. */
+  /**
+   * Resolves with the new note's path; `null` when another study has been opened meanwhile. `ask` gives it
+   * the keyboard if it is written in at once.
+   */
   async function openNewNote(
     create: () => Promise<string>,
     groupId?: string,
+    ask?: (path: string) => void,
   ): Promise<string | null> {
     const studyPath = study.getState().root?.path;
     const { activeGroupId } = workspace.getState();
@@ -42,22 +46,17 @@ export function createFiles(deps: FilesDeps) {
     if (study.getState().root?.path !== studyPath) return null; // it isn't wanted there
     // Meanwhile one may have begun to write in another pane.
     const home = groupId ?? findGroup(workspace.getState().root, activeGroupId)?.id;
-    await opening.handleOpenFile(path, home);
+    const opened = opening.handleOpenFile(path, home);
+    ask?.(path); // now, as the person may turn to something else while it loads
+    await opened;
     return path;
   }
 
-  /** The same for one that is written in at once: `ask` gives it the keyboard. */
-  function writeNewNote(
+  const writeNewNote = (
     create: () => Promise<string>,
     ask: (path: string) => void,
     groupId?: string,
-  ): Promise<string | null> {
-    return deps.typeAhead(async () => {
-      const path = await openNewNote(create, groupId);
-      if (path !== null) ask(path);
-      return path;
-    });
-  }
+  ) => deps.typeAhead(() => openNewNote(create, groupId, ask));
 
   async function createNote(groupId?: string, name?: string): Promise<void> {
     const { root } = study.getState();

@@ -78,8 +78,9 @@ export function createVerses({
     // Whoever has opened another study meanwhile doesn't want this one's note there.
     const isWanted = study.getState().root?.path === root;
     if (isWanted) {
-      await opening.handleOpenFile(path);
+      const opened = opening.handleOpenFile(path);
       views.requestTitleFocus(path, text.length); // one's own words come below the verses
+      await opened;
       opening.handleSelectPanel("topics");
     }
     if (capture.getState() === captured) capture.setState(null);

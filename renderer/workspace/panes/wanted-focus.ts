@@ -19,18 +19,22 @@ export class WantedFocus {
   readonly request = new Store<FocusRequest | null>(null);
   #lastTakenId = 0;
   #findFocus: () => Element | null;
-  #holdLetters: () => void;
+  #holdLetters: (path: TabPath) => void;
 
-  constructor(findFocus: () => Element | null = () => null, holdLetters = () => {}) {
+  constructor(
+    findFocus: () => Element | null = () => null,
+    holdLetters: (path: TabPath) => void = () => {},
+  ) {
     this.#findFocus = findFocus;
     this.#holdLetters = holdLetters;
   }
 
   /** Gives the focus to what a tab shows, so that the keys go on there. A note takes those typed before. */
   ask = (path: TabPath, part: FocusRequest["part"] = "text", caret?: number): void => {
-    if (!isSpecialPath(path)) this.#holdLetters();
+    const from = this.#findFocus();
+    if (!isSpecialPath(path)) this.#holdLetters(path);
     const id = (this.request.getState()?.id ?? 0) + 1;
-    this.request.setState({ path, id, part, caret, from: this.#findFocus() });
+    this.request.setState({ path, id, part, caret, from });
   };
 
   /** What a tab is asked. Asking this is acting on it: nobody else will. */
