@@ -341,6 +341,7 @@ export function moveLines(move: StateCommand): StateCommand {
       state,
       dispatch(moved) {
         const { newDoc, newSelection, startState } = moved;
+        if (!newSelection.main) return; // of several carets, one that can't move
         const { from, to } = newSelection.main;
         const [first, last] = [newDoc.lineAt(from).number, newDoc.lineAt(to).number];
         // The line that has made room is among them.
