@@ -324,6 +324,7 @@ test("an input method replaces selected words, whatever marks they hide", async 
   for (const [text, after] of [
     ["a **bold** c", "你!**ld** c"],
     ["a bold c", "你!d c"],
+    ["| a |\n| --- |", "你!"],
   ] as const) {
     await showAnew(mounted, text);
     await press(page, "Control+Home", ...Array<string>(5).fill("Shift+ArrowRight"));
@@ -352,6 +353,23 @@ test("a press in a callout means the word that was there", async () => {
   await press(page, "Control+Home");
   await page.mouse.dblclick(middle, top);
   expect(await readSelection()).toBe("grace");
+});
+
+test("a double press on a link in a callout selects no other word", async () => {
+  const { page } = await openEditor({ text: "> [!tip] [[Ruth]]\n> and Naomi" });
+  await page.getByText("Naomi").click();
+  await press(page, "End");
+  await page.getByText("Ruth").dblclick();
+  await press(page, "!");
+  expect(await readText(page)).toBe("> [!tip] [[Ruth]]\n> and Naomi!");
+});
+
+test("one goes on writing when another program replaces the selected words", async () => {
+  const { page } = await openEditor({ text: "Ruth and Boaz" });
+  await page.getByText("Ruth").dblclick();
+  await page.evaluate(() => window.note.changeFromDisk(0, 13, "Naomi"));
+  await press(page, "Backspace", "!");
+  expect(await readText(page)).toBe("Naom!");
 });
 
 test("a callout goes on where the editor keeps the text in another piece", async () => {

@@ -93,6 +93,12 @@ const HABITS: Record<string, Habit[]> = {
   ],
   "makes words bold": [
     [
+      "that are italic, and writes others in their place",
+      "*Grace*",
+      ["Control+a", "Control+b", "type Peace"],
+      "**Peace**",
+    ],
+    [
       "with others in italics, and takes back a line break",
       "",
       [
@@ -123,6 +129,28 @@ const HABITS: Record<string, Habit[]> = {
       "- **Grace and**",
       ["click Grace", "End", "Control+ArrowLeft", "Enter", "type x"],
       "- **Grace**\n- **xand**",
+    ],
+  ],
+  "moves words with the mouse": [
+    [
+      "however quickly",
+      "- one\n- **two** three\n- four",
+      ["doubleClick two", "click two > four"],
+      "- one\n-  three\n- fotwour",
+    ],
+  ],
+  "cuts and copies nothing": [
+    [
+      "that isn't selected",
+      "one two\nthree",
+      [
+        "doubleClick two",
+        "Control+c",
+        "click three",
+        "End",
+        ...["c", "x", "v"].map((key) => `Control+${key}`),
+      ],
+      "one two\nthreetwo",
     ],
   ],
   "writes above an item": [
@@ -207,6 +235,25 @@ const HABITS: Record<string, Habit[]> = {
       "```\nc\n```",
       ["click c", "ArrowUp", "paste a\nb"],
       "```\na\nb\nc\n```",
+    ],
+    [
+      "a table among words",
+      "Grace and peace",
+      ["click and", "paste | a |\n|---|\n| b |", "type !"],
+      "Grace an\n\n| a |\n|---|\n| b |\n\n!\nd peace",
+    ],
+    [
+      "a table above another",
+      "one\n| a |\n|---|",
+      ["End", "paste | b |\n|---|"],
+      "one\n\n| b |\n|---|\n\n\n| a |\n|---|",
+    ],
+    ["code before words", "one", ["paste ```\na\n```"], "```\na\n```\n\none"],
+    [
+      "on the first line of a note whose properties are hidden",
+      "---\na: b\n---\n```\none\n```",
+      ["click one", "ArrowUp", "ArrowUp", "paste two"],
+      "---\na: b\n---\n```\ntwo\none\n```",
     ],
     ["lines into code", "```\n> ", ["Control+End", "paste a\nb"], "```\n> a\nb"],
   ],

@@ -8,7 +8,7 @@ import {
   type TransactionSpec,
 } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
-import { listMarked } from "./marked-words";
+import { addOwnMarks, listMarked } from "./marked-words";
 
 /** Marks that the next letter takes along, until the caret moves. */
 interface LeftMarks {
@@ -131,13 +131,9 @@ function dropMarks({ startState, changes, newDoc, newSelection }: Transaction) {
   const { head, empty } = newSelection.main;
   if (!empty || newSelection.ranges.length > 1) return null;
   if (!/^[*_~>][*_~<]$/.test(newDoc.sliceString(Math.max(head - 1, 0), head + 1))) return null;
-  let [start, end] = [-1, 1].map((side) => changes.invertedDesc.mapPos(head, side));
-  const [from = 0, to = 0] = [start, end];
-  for (const one of listMarked(startState, from, to)) {
-    if (one.format === null || one.textFrom !== start || one.textTo !== end) continue;
-    [start, end] = [one.from, one.to];
-  }
-  if (start === undefined || end === undefined || start === from) return null;
+  const [from = 0, to = 0] = [-1, 1].map((side) => changes.invertedDesc.mapPos(head, side));
+  const { from: start, to: end } = addOwnMarks(startState, { from, to });
+  if (start === from) return null;
   const place = head - (from - start);
   const lost = { opening: startState.sliceDoc(start, from), closing: startState.sliceDoc(to, end) };
   return {

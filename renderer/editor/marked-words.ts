@@ -96,6 +96,17 @@ export function listMarked(state: EditorState, start: number, end: number): Mark
   return marked.sort((a, b) => a.to - a.from - (b.to - b.from));
 }
 
+/** A range with the marks that have nothing but its words between them. */
+export function addOwnMarks(state: EditorState, range: Range): Range {
+  return listMarked(state, range.from, range.to)
+    .filter(({ format }) => format !== null)
+    .reduce(
+      ({ from, to }, one) =>
+        one.textFrom === from && one.textTo === to ? { from: one.from, to: one.to } : { from, to },
+      range,
+    );
+}
+
 /** The words of each line in a range, together with the marks of others that are wholly among them. */
 function listWords(
   state: EditorState,

@@ -78,6 +78,7 @@ test.each([
   ["a Hebrew abbreviation", "‸", `רש"י, ר' עקיבא`, `רש"י, ר' עקיבא‸`],
   ["a quote in Hebrew", "‸", `ה־"שָׁלוֹם"`, "ה־“שָׁלוֹם”‸"],
   ["bold words", "a **‸**", "b c d", "a **b c d‸**"],
+  ["a heading's mark before a blank", "‸ a", "#b", "# b‸a"],
   ["a blank behind them", "a ***b‸***", " ", "a ***b*** ‸"],
   ["a blank before them", "a**«bold»**", " b", "a **b‸**"],
   ["a blank between bold italic words and bold ones", "**a *b*‸**", " c", "**a *b* c‸**"],
@@ -151,6 +152,7 @@ test.each([
   ["Enter moves a heading down whole", "# ‸A", "\n# ‸A"],
   ["Enter leaves bold words whole", "- **a‸**", "- **a**\n- ‸"],
   ["Enter parts bold words", "- **a ‸b**", "- **a**\n- **‸b**"],
+  ["Enter parts bold words before italic ones", "**a ‸*b***", "**a** \n***‸b***"],
   ["Enter parts words that are bold and italic", "***a‸b***", "***a***\n***‸b***"],
   ["Shift-Enter parts underlined words", "- <u>a‸b</u>", "- <u>a</u>\n  <u>‸b</u>"],
   ["Enter leaves a link whole", "- a [[‸Ruth]]", "- a\n- ‸[[Ruth]]"],
@@ -185,6 +187,8 @@ test.each([
   ["Alt-ArrowUp counts the items anew", "1. a\n2. b‸\n3. c", "1. b‸\n2. a\n3. c"],
   ["Alt-ArrowUp leaves items that all have one number", "1. a\n1. b‸\n1. c", "1. b‸\n1. a\n1. c"],
   ["Alt-ArrowDown counts them anew", "a\n4. b‸\n5. c\n6. d", "a\n4. c\n5. b‸\n6. d"],
+  ["Alt-ArrowDown takes a line into code", "```\na\n‸```\nb", "```\na\nb\n‸```"],
+  ["Tab begins a line below code", "```\na\n```‸", "```\na\n```\n  ‸"],
   ["Tab puts an item into the one above", "1. a\n2. b‸\n3. c", "1. a\n   1. b‸\n2. c"],
   ["Tab leaves the marks of a quote in front", "> - a\n> - b‸", "> - a\n>   - b‸"],
   ["Tab goes on with the tabs of a list", "- a\n\t- b\n- c‸", "- a\n\t- b\n\t- c‸"],
@@ -209,6 +213,17 @@ test.each([
   const { selection } = readMarkedText(wanted);
   const { state: moved } = state.update({ selection, userEvent: "select" });
   expect(writeMarkedText(moved)).toBe(after);
+});
+
+test("words that are dragged to the end of code leave their old place", () => {
+  const state = open("«one» two\n```\na\n```");
+  const end = state.doc.length;
+  const changes = [
+    { from: 0, to: 3 },
+    { from: end, insert: "one" },
+  ];
+  const moved = state.update({ changes, selection: { anchor: end }, userEvent: "move.drop" });
+  expect(writeMarkedText(moved.state)).toBe(" two\n```\na\n```\none‸");
 });
 
 test("typography heeds its setting at the next key", () => {
