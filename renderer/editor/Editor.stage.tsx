@@ -92,6 +92,7 @@ export function EditorStage({
 
 /** Embeds the files by their names, as if the study had them. */
 async function attachFiles(files: readonly File[], place: EmbedPlace): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve)); // one may type on meanwhile
   for (const { name } of files) place.insertEmbedMarkup(name);
   place.release();
 }
