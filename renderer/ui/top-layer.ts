@@ -44,6 +44,7 @@ export function findTopLayer(): object | null {
 /** What has the focus in the page, or gets it back from the dialogs above; `null` when nothing does. */
 export function findPageFocus(): Element | null {
   const element = hasTopLayer() ? coveredFocus : document.activeElement;
+  if (element?.closest("[inert]")) return null; // the browser takes the focus away a moment later
   return element?.isConnected && element !== document.body ? element : null;
 }
 

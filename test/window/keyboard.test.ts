@@ -122,7 +122,20 @@ test("whoever writes goes on in their note after whatever is pressed around it",
       await button("Split pane").click();
       await page.getByRole("button", { name: "Close pane" }).last().click();
     },
-    "closed the left column": press("Hide sidebar"),
+    "searched all notes": async () => {
+      await button("Search").click();
+      await keyboard.type("Boaz");
+      await button("Notes").click();
+    },
+    "closed the left column with the search in it": async () => {
+      await button("Search").click();
+      await keyboard.type("Boaz");
+      await keyboard.press("Control+\\");
+    },
+    "closed the right column with a field in it": async () => {
+      await page.getByRole("complementary").getByRole("textbox").last().click();
+      await keyboard.press("Control+Shift+|");
+    },
   };
   await editor.click();
   await keyboard.press("Control+End");

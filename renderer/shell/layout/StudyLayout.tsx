@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffectEvent, useLayoutEffect } from "react";
 import type { TabPath } from "../../../shared/workspace";
 import { FloatingHelpButton } from "../../help/FloatingHelpButton";
 import { type DockActions, MacDock } from "../../sidebar/MacDock";
@@ -7,6 +7,7 @@ import { useStore } from "../../stores/store";
 import { keepFocusOnPress, keepWordsOnPress } from "../../ui/keep-focus";
 import { ToastContainer } from "../../ui/ToastContainer";
 import { TooltipProvider } from "../../ui/tooltips/TooltipProvider";
+import { findPageFocus } from "../../ui/top-layer";
 import type { PaneActions } from "../../workspace/panes/pane-actions";
 import { WorkspaceView } from "../../workspace/panes/WorkspaceView";
 import type { Arrangement } from "../../workspace/reducer";
@@ -88,6 +89,19 @@ export function StudyLayout({
     right: rightSidebarOpen ? rightColumnWidth : 0,
   };
   useRoomForNotes(shownWidths, actions.dispatch);
+
+  // What had the keyboard may go with what a column has shown: then the keys go on in the pane, from the next
+  // one on. The assistant sees to its own focus when it comes.
+  const goOnInPane = useEffectEvent(() => {
+    if (activeFilePath !== null && !findPageFocus()) paneActions.wantedFocus.ask(activeFilePath);
+  });
+  const leftShown = leftSidebarOpen && leftSidebarPanel;
+  const rightShown = rightSidebarOpen && rightSidebar;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each panel may have had the focus
+  useLayoutEffect(() => goOnInPane(), [leftShown]);
+  useLayoutEffect(() => {
+    if (rightShown !== "ai") goOnInPane();
+  }, [rightShown]);
 
   const { allCollapsed, ...generations } = useStore(collapsing);
   const hasUpdate = useStore(downloadedVersion) !== null;
