@@ -18,7 +18,7 @@ export const rowEnds = ViewPlugin.define((view) => {
       Array.from(contentDOM.querySelectorAll(UNDERLINED)).flatMap(listRowEnds),
     write(blanks: StaticRange[]) {
       // At most letters none changes, and to paint them takes longer than all the rest here.
-      if (blanks.length === shown.length && blanks.every((it, i) => isSame(it, shown[i]))) return;
+      if (blanks.length === shown.length && blanks.every((blank, i) => blank === shown[i])) return;
       for (const blank of shown) painted.delete(blank);
       for (const blank of blanks) painted.add(blank);
       shown = blanks;
@@ -36,13 +36,28 @@ export const rowEnds = ViewPlugin.define((view) => {
   };
 });
 
-/** The blanks behind which a link goes on in the next row. */
+/** Of each link as it stood last: to measure all blanks at each letter would take some milliseconds. */
+const knownEnds = new WeakMap<Element, { shape: string; ends: StaticRange[] }>();
+
+/** The blanks behind which a link goes on in the next row. They are the same ones while it stands as it did. */
 function listRowEnds(link: Element): StaticRange[] {
   const boxes = Array.from(link.getClientRects()); // in each row one, or several with emphasis among the words
   const lastInRow = boxes.filter(
     ({ top, height }, i) => (boxes[i + 1]?.top ?? 0) > top + height / 2,
   );
   if (lastInRow.length === 0) return [];
+  const shape = [link.textContent, ...boxes.map(({ width }) => width)].join();
+  const known = knownEnds.get(link);
+  const isSame = known?.shape === shape;
+  if (isSame && known.ends.every(({ startContainer }) => link.contains(startContainer))) {
+    return known.ends;
+  }
+  const ends = measureRowEnds(link, lastInRow);
+  knownEnds.set(link, { shape, ends });
+  return ends;
+}
+
+function measureRowEnds(link: Element, lastInRow: readonly DOMRect[]): StaticRange[] {
   const blanks = listBlanks(link);
   const isHebrew = link.matches("[dir=rtl] *");
   const range = new Range();
@@ -66,8 +81,4 @@ function listBlanks(link: Element): { text: Text; index: number }[] {
     for (const { index } of text.data.matchAll(/ /g)) blanks.push({ text, index });
   }
   return blanks;
-}
-
-function isSame(a: StaticRange, b: StaticRange | undefined): boolean {
-  return a.startContainer === b?.startContainer && a.startOffset === b.startOffset;
 }
