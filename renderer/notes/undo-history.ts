@@ -3,6 +3,7 @@ import {
   type ChangeSet,
   type ChangeSpec,
   Compartment,
+  EditorSelection,
   EditorState,
   type Extension,
   Facet,
@@ -49,7 +50,7 @@ export class OwnHistory {
     const isPlain = note.shown === note.text;
     const kept = goOnFrom(earlier);
     this.aside = isPlain ? null : EditorState.create({ doc: note.text, extensions: kept });
-    this.extension = [place.of(isPlain ? kept : []), ownHistory.of(this), browserUndo];
+    this.extension = [place.of(isPlain ? kept : []), ownHistory.of(this), browserUndo, caretBehind];
   }
 
   /** To be called before previews are brought in. Returns what has to happen in the editor. */
@@ -168,6 +169,26 @@ const browserUndo = EditorView.domEventHandlers({
     event.preventDefault();
     return command(view);
   },
+});
+
+/**
+ * Puts the caret behind words that redo has written over selected ones. The library selects them, or their first
+ * letter, and the next key would replace that.
+ */
+const caretBehind = EditorView.updateListener.of(({ view, state, changes, transactions }) => {
+  const isRedone = transactions.some((one) => one.isUserEvent("redo"));
+  if (!isRedone || view.state.doc !== state.doc) return;
+  const ends = new Map<number, number>();
+  changes.iterChanges((from, to, fromNow, toNow) => {
+    if (from < to) ends.set(fromNow, toNow);
+  });
+  const { ranges, mainIndex } = view.state.selection;
+  const carets = ranges.map((range) => {
+    const end = ends.get(range.from) ?? 0;
+    return range.empty || range.to > end ? range : EditorSelection.cursor(end);
+  });
+  if (carets.every((range, i) => range === ranges[i])) return;
+  view.dispatch({ selection: EditorSelection.create(carets, mainIndex) });
 });
 
 /** A field only takes a value when it is new, so an editor's history has to be gone before. */
