@@ -25,12 +25,12 @@ export const steadyPress = ViewPlugin.define(() => ({ hasPlacedCaret: false }), 
       window.addEventListener("mouseup", () => pressing.abort(), options);
 
       const pressed = target as Element;
-      // The first press may have opened a link, and the second one meets the note behind it.
       if (detail === 1) this.hasPlacedCaret = pressed.closest(".cm-wikilink") === null;
+      // The first press has opened a link, and this one meets the note behind it.
+      if (!this.hasPlacedCaret) return detail > 1;
       const isInCallout = pressed.closest(".cm-callout") !== null;
       const { state } = view;
-      const isMoved = isInCallout && detail === 2 && this.hasPlacedCaret;
-      const word = isMoved ? state.wordAt(state.selection.main.head) : null;
+      const word = isInCallout && detail === 2 ? state.wordAt(state.selection.main.head) : null;
       if (word) view.dispatch({ selection: word, userEvent: "select.pointer" });
       return word !== null;
     },
