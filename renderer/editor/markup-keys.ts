@@ -336,12 +336,13 @@ export function shiftItems(isInwards: boolean): StateCommand {
 
 /** Moves lines up or down by one, and counts the items anew. */
 export function moveLines(move: StateCommand): StateCommand {
-  return ({ state, dispatch }) =>
-    move({
-      state,
+  return ({ state, dispatch }) => {
+    // Of several carets the library drops those that can't move. The main one must be among the others.
+    const selection = EditorSelection.create(state.selection.ranges, 0);
+    return move({
+      state: state.update({ selection, filter: false }).state,
       dispatch(moved) {
         const { newDoc, newSelection, startState } = moved;
-        if (!newSelection.main) return; // of several carets, one that can't move
         const { from, to } = newSelection.main;
         const [first, last] = [newDoc.lineAt(from).number, newDoc.lineAt(to).number];
         // The line that has made room is among them.
@@ -356,6 +357,7 @@ export function moveLines(move: StateCommand): StateCommand {
         dispatch(state.update(moved, { changes, sequential: true }));
       },
     });
+  };
 }
 
 /** Where an item begins that goes into the one above, or out of the one that it is in. */
