@@ -19,7 +19,7 @@ export const pairedMarks: Extension = [
       const text = insert.toString();
       isBroken ||= insert.lines > 1;
       changes.push(
-        ...((isDrag ? dropEmpty(startState, { from, to }, text, fromNow) : null) ??
+        ...((isDrag ? tidyLeft(startState, { from, to }, text, fromNow) : null) ??
           joinAlike(startState, { from, to }, text, fromNow) ??
           stayBehindBlanks(startState, { from, to }, text, fromNow) ??
           closeMarks(startState, { from, to }, text, fromNow)),
@@ -43,16 +43,27 @@ interface Range {
   to: number;
 }
 
-/** Marks go with the last words between them, also when these are dragged elsewhere. */
-function dropEmpty(
+/** Dragged words leave no marks behind without words, and none beside a blank, where they would count for nothing. */
+function tidyLeft(
   state: EditorState,
   { from, to }: Range,
   insert: string,
   place: number,
 ): ChangeSpec[] | null {
-  const whole = addOwnMarks(state, { from, to });
-  if (insert !== "" || whole.from === from) return null;
-  return [{ from: place - (from - whole.from), to: place + whole.to - to }];
+  const own = addOwnMarks(state, { from, to });
+  const marked = listMarked(state, from, to).filter(({ format }) => format !== null);
+  const start = marked.reduce((at, one) => (one.textFrom === at ? one.from : at), own.from);
+  const end = marked.reduce((at, one) => (one.textTo === at ? one.to : at), own.to);
+  if (insert !== "" || (start === from && end === to)) return null;
+  const line = state.doc.lineAt(from);
+  const [before, behind] = [state.sliceDoc(line.from, own.from), state.sliceDoc(own.to, line.to)];
+  const lastWord = own.from - (before.length - before.trimEnd().length);
+  const firstWord = own.to + behind.length - behind.trimStart().length;
+  return [
+    { from: place - (from - start), to: place + end - to },
+    { from: place - (from - lastWord), insert: state.sliceDoc(own.to, end) },
+    { from: place + firstWord - to, insert: state.sliceDoc(start, own.from) },
+  ];
 }
 
 /** Bold words that nothing parts any more, as when Backspace takes back a line break, are one passage. */
@@ -138,11 +149,15 @@ function closeMarks(
   const closingPlace = goesOn
     ? insertedAt + insert.trimEnd().length
     : start - (before.length - before.trimEnd().length);
+  const openingPlace = end + to - range.to + behind.length - behind.trimStart().length;
+  // Written anew with those of the next words, as a caret between them would have them show.
+  const [marks = ""] = (opening && /^[*_~]+/.exec(behind.trimStart())) || [];
   return [
     { from: closing ? closingPlace : start, insert: closing },
     { from: start, to: insertedAt },
     { from: end, to: end + to - range.to },
-    { from: end + to - range.to + behind.length - behind.trimStart().length, insert: opening },
+    { from: openingPlace, insert: opening + marks },
+    { from: openingPlace, to: openingPlace + marks.length },
   ];
 }
 
