@@ -325,6 +325,7 @@ test("an input method replaces selected words, whatever marks they hide", async 
     ["a **bold** c", "你!**ld** c"],
     ["a bold c", "你!d c"],
     ["| a |\n| --- |", "你!"],
+    ["ab\n\n| a |\n| --- |\n\nc", "你!c"],
   ] as const) {
     await showAnew(mounted, text);
     await press(page, "Control+Home", ...Array<string>(5).fill("Shift+ArrowRight"));
@@ -355,11 +356,15 @@ test("a press in a callout means the word that was there", async () => {
   expect(await readSelection()).toBe("grace");
 });
 
-test("a double press on a link in a callout selects no other word", async () => {
+test("the second press on a link selects no word of the note that it has opened", async () => {
   const { page } = await openEditor({ text: "> [!tip] [[Ruth]]\n> and Naomi" });
-  await page.getByText("Naomi").click();
+  const { x = 0, y = 0 } = (await page.getByText("Naomi").boundingBox()) ?? {};
+  await page.mouse.click(x + 9, y + 9);
   await press(page, "End");
-  await page.getByText("Ruth").dblclick();
+  await page.getByText("Ruth").click();
+  await page.mouse.move(x + 9, y + 9);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await press(page, "!");
   expect(await readText(page)).toBe("> [!tip] [[Ruth]]\n> and Naomi!");
 });

@@ -138,6 +138,28 @@ const HABITS: Record<string, Habit[]> = {
       ["doubleClick two", "click two > four"],
       "- one\n-  three\n- fotwour",
     ],
+    [
+      "out of bold ones, which stay bold",
+      "**two three**\n\nfour",
+      ["doubleClick two", "click two > four"],
+      " **three**\n\nfotwour",
+    ],
+  ],
+  "writes over selected words": [
+    [
+      "and does so again",
+      "one two",
+      ["doubleClick one", "type Ruth", "Control+z", "Control+y", "type !"],
+      "Ruth! two",
+    ],
+    ["a tag", "one two", ["doubleClick one", "type #Ruth"], "#Ruth two"],
+    [
+      "in two lines, of which one can't move up",
+      "one\ntwo\none",
+      ["Control+End", "Control+Shift+ArrowLeft", "Control+d", "Alt+ArrowUp", "type !"],
+      "one\n!\ntwo",
+    ],
+    ["a table that is all of the note", "| a |\n| --- |", ["Control+a", "type Ruth"], "Ruth"],
   ],
   "cuts and copies nothing": [
     [
@@ -248,7 +270,19 @@ const HABITS: Record<string, Habit[]> = {
       ["End", "paste | b |\n|---|"],
       "one\n\n| b |\n|---|\n\n\n| a |\n|---|",
     ],
+    [
+      "a table between paragraphs",
+      "one\n\ntwo",
+      ["click one", "ArrowDown", "paste | a |\n|---|", "type !"],
+      "one\n\n| a |\n|---|\n\n!\ntwo",
+    ],
     ["code before words", "one", ["paste ```\na\n```"], "```\na\n```\n\none"],
+    [
+      "code into a quote",
+      "> one\n> two",
+      ["End", "paste ```\na\n```", "type !"],
+      "> one\n> ```\n> a\n> ```\n> !\n> two",
+    ],
     [
       "on the first line of a note whose properties are hidden",
       "---\na: b\n---\n```\none\n```",

@@ -78,7 +78,7 @@ test.each([
   ["a Hebrew abbreviation", "‸", `רש"י, ר' עקיבא`, `רש"י, ר' עקיבא‸`],
   ["a quote in Hebrew", "‸", `ה־"שָׁלוֹם"`, "ה־“שָׁלוֹם”‸"],
   ["bold words", "a **‸**", "b c d", "a **b c d‸**"],
-  ["a heading's mark before a blank", "‸ a", "#b", "# b‸a"],
+  ["a tag before a blank", "«a» b", "#c", "#c‸ b"],
   ["a blank behind them", "a ***b‸***", " ", "a ***b*** ‸"],
   ["a blank before them", "a**«bold»**", " b", "a **b‸**"],
   ["a blank between bold italic words and bold ones", "**a *b*‸**", " c", "**a *b* c‸**"],
@@ -224,6 +224,12 @@ test("words that are dragged to the end of code leave their old place", () => {
   ];
   const moved = state.update({ changes, selection: { anchor: end }, userEvent: "move.drop" });
   expect(writeMarkedText(moved.state)).toBe(" two\n```\na\n```\none‸");
+});
+
+test("a table that is dropped among words gets lines of its own", () => {
+  const changes = { from: 3, insert: "| a |\n|---|" };
+  const dropped = open("‸one two").update({ changes, userEvent: "input.drop" });
+  expect(dropped.newDoc.toString()).toBe("one\n\n| a |\n|---|\n\n two");
 });
 
 test("typography heeds its setting at the next key", () => {
