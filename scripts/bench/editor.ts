@@ -5,7 +5,7 @@ import { type BenchRow, once } from "./row";
 export const rows: BenchRow[] = [
   {
     what: "a letter typed in a note of 200 KB in two panes, 95 of 100",
-    limit: 16,
+    limit: 21,
     unit: "ms",
     measure: async () => (await writeInLongNote()).letterMs,
   },

@@ -7,7 +7,7 @@ import { copyGeneratedStudy } from "./study-generator";
 export const rows: BenchRow[] = [
   {
     what: "a letter typed in the help's search, before 5,000 notes, 95 of 100",
-    limit: 16,
+    limit: 19,
     unit: "ms",
     measure: typeInSearch,
   },

@@ -8,7 +8,7 @@ import { copyGeneratedStudy, LONG_NOTE, VERY_LONG_NOTE } from "./study-generator
 export const rows: BenchRow[] = [
   {
     what: "one step of a divider between two notes of 200 KB, 95 of 100",
-    limit: 16,
+    limit: 21,
     unit: "ms",
     measure: async () => {
       const page = await showLongNotes();

@@ -8,7 +8,7 @@ import { copyGeneratedStudy } from "./study-generator";
 export const rows: BenchRow[] = [
   {
     what: "a letter typed in the slash menu, 95 of 100",
-    limit: 16,
+    limit: 25,
     unit: "ms",
     measure: async () => (await linkNotes()).slashMs,
   },

@@ -4,7 +4,10 @@ import { endAtLast } from "../../test/harness/endings";
 export interface BenchRow {
   /** The line's name; `npm run bench -- word` runs those that hold the word. */
   what: string;
-  /** What the figure should stay under, in the same unit. */
+  /**
+   * What the figure should stay under, in the same unit. Where the browser's own drawing takes the most, that
+   * is what it takes on a quiet machine, and a quarter more.
+   */
   limit: number;
   /** "ms", "s", or "×" for a figure that is a ratio itself. */
   unit: string;

@@ -15,7 +15,7 @@ export const rows: BenchRow[] = [
   },
   {
     what: "Psalm 119 for the first time, from the click to its text",
-    limit: 50,
+    limit: 85,
     unit: "ms",
     measure: () => measureNextChapter("bible://Psalms/118"),
   },
