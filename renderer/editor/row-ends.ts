@@ -10,6 +10,7 @@ const UNDERLINED = `.cm-wikilink, .cm-bible-ref, .cm-underline, .${MARKDOWN_LINK
  * the row, and so a line of its own. It is only painted in another way: no element changes, and no row.
  */
 export const rowEnds = ViewPlugin.define((view) => {
+  if (!CSS.highlights) return {}; // an older browser draws the line below the blank, too
   const painted = CSS.highlights.get("row-end") ?? new Highlight(); // those of all editors
   CSS.highlights.set("row-end", painted);
   let shown: StaticRange[] = [];
