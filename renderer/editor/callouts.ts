@@ -6,7 +6,7 @@ import {
   getCalloutIconSvg,
   isCalloutContinuation,
   parseCalloutHeader,
-} from "../notes/callout-grammar";
+} from "../markdown/callout-grammar";
 import { keepWithDocument, listParts } from "./document-scan";
 import { hidden } from "./hidden-text";
 import { posInsideCode } from "./markdown";

@@ -9,8 +9,8 @@ import {
   Transaction,
 } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
+import { readLineStart } from "../markdown/line-start";
 import { type HiddenText, listHidden } from "./hidden-text";
-import { readLineStart } from "./line-start";
 import { typeText } from "./type-text";
 
 /**

@@ -5,7 +5,7 @@ import {
   type SelectionRange,
 } from "@codemirror/state";
 import { type Command, EditorView } from "@codemirror/view";
-import { parseCalloutHeader } from "../notes/callout-grammar";
+import { parseCalloutHeader } from "../markdown/callout-grammar";
 import { FORMATS, unwrapSelection } from "./formatting-keys";
 import { positionPastFrontmatter } from "./frontmatter";
 import { type HiddenText, listHidden } from "./hidden-text";

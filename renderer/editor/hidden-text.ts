@@ -1,7 +1,7 @@
 import { syntaxTree } from "@codemirror/language";
 import type { EditorState } from "@codemirror/state";
 import { Decoration } from "@codemirror/view";
-import { readLineStart } from "./line-start";
+import { readLineStart } from "../markdown/line-start";
 import { posInsideCode } from "./markdown";
 import { decorateVisible } from "./visible-decorations";
 import { listWikiLinks } from "./wiki-links";

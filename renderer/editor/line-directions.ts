@@ -1,6 +1,6 @@
 import { Decoration, EditorView } from "@codemirror/view";
+import { readLineStart } from "../markdown/line-start";
 import { findDirection } from "../notes/text-direction";
-import { readLineStart } from "./line-start";
 import { decorateVisible } from "./visible-decorations";
 
 const rightToLeft = Decoration.line({ attributes: { dir: "rtl" } });

@@ -4,8 +4,8 @@ import type { EditorState, Extension } from "@codemirror/state";
 import { styleTags, Tag, tags } from "@lezer/highlight";
 import { type BlockContext, GFM, type Line, type MarkdownConfig } from "@lezer/markdown";
 import { isFullOfMarks, UNPARTED_RE } from "../../shared/markdown-text";
-import { CODE_INDENT } from "../reading/indented-code";
-import { isTableSeparatorLine, looksLikeTableRow } from "../reading/table";
+import { CODE_INDENT } from "../markdown/indented-code";
+import { isTableSeparatorLine, looksLikeTableRow } from "../markdown/table";
 
 /** The marks of list items, apart from the other marks. */
 export const listMark = Tag.define(tags.processingInstruction);

@@ -1,7 +1,7 @@
 import { ensureSyntaxTree, syntaxTree } from "@codemirror/language";
 import type { EditorState, TransactionSpec } from "@codemirror/state";
+import { readLineStart } from "../markdown/line-start";
 import { listUnderlined } from "./hidden-text";
-import { readLineStart } from "./line-start";
 import { listAround } from "./markdown";
 import { listWikiLinks } from "./wiki-links";
 

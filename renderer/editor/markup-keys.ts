@@ -10,9 +10,9 @@ import {
   type Text,
 } from "@codemirror/state";
 import type { Command } from "@codemirror/view";
+import { readLineStart } from "../markdown/line-start";
 import { positionPastFrontmatter } from "./frontmatter";
 import { findSide, isBeforeHeading } from "./hidden-text";
-import { readLineStart } from "./line-start";
 import { listAround } from "./markdown";
 
 /*

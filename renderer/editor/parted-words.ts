@@ -1,6 +1,6 @@
 import type { EditorState, Extension, Line, TransactionSpec } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
-import { readLineStart } from "./line-start";
+import { readLineStart } from "../markdown/line-start";
 import { listAround } from "./markdown";
 import { typeText } from "./type-text";
 

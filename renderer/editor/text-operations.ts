@@ -1,8 +1,8 @@
 import type { EditorState, Line, TransactionSpec } from "@codemirror/state";
 import { withPlainLineEnds } from "../../shared/line-ends";
+import { readLineStart } from "../markdown/line-start";
 import { listDifferences } from "../notes/differences";
 import { findSide, isBeforeHeading } from "./hidden-text";
-import { readLineStart } from "./line-start";
 import { findCodeEnd, findQuoteEnd } from "./quotes";
 
 /*

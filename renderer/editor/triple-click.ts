@@ -1,6 +1,6 @@
 import { EditorSelection, type EditorState } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
-import { readLineStart } from "./line-start";
+import { readLineStart } from "../markdown/line-start";
 import { posInsideCode } from "./markdown";
 
 /**

@@ -1,5 +1,5 @@
 import { parseFrontmatter } from "../../shared/front-matter";
-import { stripInlineMarkdown } from "../slides/inline-markdown";
+import { stripInlineMarkdown } from "../markdown/inline-markdown";
 
 /** Of quotes, callouts, lists and tasks, which may lie in each other. */
 const BLOCK_MARKS_RE =

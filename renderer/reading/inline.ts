@@ -1,7 +1,7 @@
 import { isFullOfMarks } from "../../shared/markdown-text";
 import { dirname, isMarkdownName, relativePath, stripMarkdownExt } from "../../shared/paths";
+import { EMPHASIS } from "../markdown/emphasis";
 import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "../media/embeds";
-import { EMPHASIS } from "./emphasis";
 import { escapeHtml } from "./escape-html";
 import { makeSeeker } from "./seek";
 

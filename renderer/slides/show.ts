@@ -1,5 +1,5 @@
-import { findClosingFence } from "../reading/fences";
-import { sayWords } from "./inline-markdown";
+import { findClosingFence } from "../markdown/fences";
+import { sayWords } from "../markdown/inline-markdown";
 import { cutText, fillPages } from "./pages";
 import { isTranscript, readSlideTexts, type SlideText } from "./slide-texts";
 import {

@@ -1,7 +1,7 @@
-import { findClosingFence } from "../reading/fences";
-import { isTableSeparatorLine, looksLikeTableRow, parseTableCells } from "../reading/table";
+import { findClosingFence } from "../markdown/fences";
+import { sayWords } from "../markdown/inline-markdown";
+import { isTableSeparatorLine, looksLikeTableRow, parseTableCells } from "../markdown/table";
 import { SERMON_QUESTIONS } from "../templates/default-templates";
-import { sayWords } from "./inline-markdown";
 
 /** What stands on a slide below its title, in the order of the note. */
 export interface SlideText {

@@ -1,6 +1,6 @@
 import { type FrontmatterData, parseFrontmatter } from "../../shared/front-matter";
-import { isTableSeparatorLine } from "../reading/table";
-import { stripInlineMarkdown } from "./inline-markdown";
+import { stripInlineMarkdown } from "../markdown/inline-markdown";
+import { isTableSeparatorLine } from "../markdown/table";
 import { classifyVerseBlock, isCitationLine } from "./verse-slides";
 
 export interface TitleSlide {

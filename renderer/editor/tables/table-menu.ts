@@ -1,5 +1,5 @@
 import type { Transaction } from "@codemirror/state";
-import type { Alignment } from "../../reading/table";
+import type { Alignment } from "../../markdown/table";
 import type { ContextMenuItem } from "../../ui/context-menu/items";
 import {
   type CellPlace,

@@ -1,6 +1,6 @@
 import { escapeRegex } from "../../../shared/markdown-text";
 import type { TranscriptionResult } from "../../../shared/transcription";
-import { findTableStarts, looksLikeTableRow } from "../../reading/table";
+import { findTableStarts, looksLikeTableRow } from "../../markdown/table";
 
 interface CalloutOptions {
   title?: string;

@@ -1,4 +1,4 @@
-import { EMPHASIS } from "../reading/emphasis";
+import { EMPHASIS } from "./emphasis";
 
 // No target, label or text goes on past another opening bracket, so that a line full of them takes
 // no longer than any other.

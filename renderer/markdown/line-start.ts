@@ -1,5 +1,5 @@
-import { CALLOUT_MARK_RE } from "../notes/callout-grammar";
-import { countColumns } from "../reading/indented-code";
+import { CALLOUT_MARK_RE } from "./callout-grammar";
+import { countColumns } from "./indented-code";
 
 /** What stands before the words of a line. */
 interface LineStart {
