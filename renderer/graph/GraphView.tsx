@@ -11,7 +11,7 @@ import { createPortal } from "react-dom";
 import type { GraphFocusRequest } from "../../shared/graph";
 import { deriveFolderPaths, type GraphData } from "../notes/graph-data";
 import { useIsUnderDock } from "../ui/dock-ground";
-import { isLayerOpen } from "../ui/top-layer";
+import { hasTopLayer } from "../ui/top-layer";
 import {
   defaultControls,
   loadPersistedControls,
@@ -198,7 +198,7 @@ function useSlashKey(isOpen: boolean, open: (() => void) | undefined) {
   const isAwaited = useRef(false);
   const hearKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "/" || event.ctrlKey || event.metaKey || event.altKey) return;
-    if (event.defaultPrevented || isLayerOpen() || isTextField(event.target)) return;
+    if (event.defaultPrevented || hasTopLayer() || isTextField(event.target)) return;
     if (!isOpen && !open) return;
     event.preventDefault();
     field.current?.focus();

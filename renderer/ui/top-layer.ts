@@ -67,10 +67,6 @@ export function whenUncovered(act: () => void): () => void {
   };
 }
 
-export function isLayerOpen(): boolean {
-  return hasTopLayer();
-}
-
 /** Lets a listener hear the keys before the open dialogs and menus do, until the signal ends it. */
 export function hearKeysFirst(listener: (event: KeyboardEvent) => void, signal: AbortSignal): void {
   window.removeEventListener("keydown", passKeyOn, { capture: true });
