@@ -302,7 +302,7 @@ export const BRIDGE_CONTRACT = {
     listInstalled: request("library:list-installed").as<() => InstalledPack[]>(),
     install:
       request("library:install").as<(pack: PackManifest, studyRoot?: string) => InstalledPack>(),
-    uninstall: request("library:uninstall").as<(packId: string) => void>(),
+    uninstall: request("library:uninstall").as<(packId: string, studyRoot?: string) => void>(),
     migrateFolders: request("library:migrate-folders").as<(studyRoot: string) => MigrationResult>(),
     onProgress: event("library:progress").of<[event: PackProgressEvent]>(),
   },
