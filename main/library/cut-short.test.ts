@@ -68,7 +68,7 @@ test("an install that is killed at any step can be made again, and removed witho
     const next = await startProgram();
     const { extractedFiles } = await next.install(pack, study);
     if (!isDone) expect(extractedFiles).toHaveLength(2);
-    await next.uninstall(pack.id);
+    await next.uninstall(pack.id, study);
     await next.stop();
     if (isDone) break;
     expect(await readdir(study, { recursive: true })).toEqual(before);

@@ -10,6 +10,6 @@ export function registerLibraryHandlers(): void {
   createIpcHandler("library:fetch-catalog", fetchCatalog);
   createIpcHandler("library:list-installed", listInstalled);
   createIpcHandler("library:install", (_sender, pack, studyRoot) => install(pack, studyRoot));
-  createIpcHandler("library:uninstall", (_sender, packId) => uninstall(packId));
+  createIpcHandler("library:uninstall", (_sender, id, studyRoot) => uninstall(id, studyRoot));
   createIpcHandler("library:migrate-folders", (_sender, studyRoot) => migrateFolders(studyRoot));
 }

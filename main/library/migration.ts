@@ -44,18 +44,15 @@ export async function migrateFolders(studyRoot: unknown): Promise<MigrationResul
   if (!catalog) return { renamed };
   const offered = new Map(catalog.packs.map((pack) => [pack.id, pack]));
   await inRegistryTurn(async (packs) => {
-    for (const pack of packs.values()) {
+    for (const pack of packs) {
       const to = packPath(offered.get(pack.id)?.targetFolder);
       const from = existingRootFor(pack);
       if (!isMovable(pack, root) || to === null || from === null || isWithin(from, to)) continue;
       if (OWN_FOLDERS.has(from.toLowerCase()) || !(await moveFolder(root, from, to))) continue;
-      packs.set(pack.id, {
-        ...pack,
-        extractedFiles: pack.extractedFiles?.map((path) =>
-          path === from || path.startsWith(`${from}/`) ? to + path.slice(from.length) : path,
-        ),
-        targetFolder: to,
-      });
+      pack.extractedFiles = pack.extractedFiles?.map((path) =>
+        path === from || path.startsWith(`${from}/`) ? to + path.slice(from.length) : path,
+      );
+      pack.targetFolder = to;
       renamed.push({ packId: pack.id, from, to });
       await writeRegistry(packs); // at once, as a crash must not part a folder from its pack
       await removeEmptyDirsUp(root, dirname(join(root, from)));
@@ -75,9 +72,7 @@ async function followRenamedStudy(root: string): Promise<void> {
   // Another study may have been made under the old name since.
   if (formerRoot === undefined || !roots.includes(formerRoot) || (await exists(formerRoot))) return;
   await inRegistryTurn(async (packs) => {
-    for (const pack of packs.values()) {
-      if (pack.studyRoot === formerRoot) packs.set(pack.id, { ...pack, studyRoot: root });
-    }
+    for (const pack of packs) if (pack.studyRoot === formerRoot) pack.studyRoot = root;
     await writeRegistry(packs);
   });
 }

@@ -117,7 +117,7 @@ test("notes lie in the study until their pack goes, and the person's own stay", 
     extractedFiles: ["Library/Harvest/People/Ruth the Moabite.md"],
   });
   expect(await read("Library/Harvest/People/Ruth the Moabite.md")).toBe(RUTH);
-  await uninstall(pack.id);
+  await uninstall(pack.id, study);
   expect(await readAll(study)).toEqual(before);
   expect(await readdir(inStudy("Library/Harvest"))).toEqual(["Barley.md"]);
   expect(desktop.trashed).toEqual([]);
@@ -128,12 +128,12 @@ test("what the person has written in a pack's note goes to the trash, or stays w
   await writeFile(inStudy("Library/Harvest/Barley.md"), `${BARLEY}My thoughts`);
   const { moveToTrash } = desktop;
   desktop.moveToTrash = () => Promise.reject(new Error("The trash is full"));
-  await expect(uninstall(id)).rejects.toThrow("The trash is full");
+  await expect(uninstall(id, study)).rejects.toThrow("The trash is full");
   expect(await read("Library/Harvest/Barley.md")).toContain("My thoughts");
   expect(listInstalled()).toHaveLength(1);
 
   desktop.moveToTrash = moveToTrash;
-  await uninstall(id);
+  await uninstall(id, study);
   expect(desktop.trashed).toEqual([inStudy("Library/Harvest/Barley.md")]);
   expect(await readdir(study)).toEqual([]);
 });
@@ -143,15 +143,41 @@ test("an install that was cut short is made good by the next, and can be removed
   await writeFile(inStudy("Library/Harvest/Barley.md"), BARLEY); // all that the first one came to
   const { id, extractedFiles } = await install(offerNotes(server), study);
   expect(extractedFiles).toHaveLength(2);
-  await uninstall(id);
+  await uninstall(id, study);
   expect(await readdir(study)).toEqual([]);
 });
 
 test("a second pack claims no note of the first", async () => {
   await install(offerNotes(server), study);
   await install(offerNotes(server, { "Barley.md": BARLEY }, { id: "notes.copy" }), study);
-  await uninstall("notes.copy");
+  await uninstall("notes.copy", study);
   expect(await read("Library/Harvest/Barley.md")).toBe(BARLEY);
+});
+
+test("each study has the notes of a pack for itself, with its own version and folder", async () => {
+  const other = join(folder, "Other");
+  await mkdir(other);
+  await install(offerNotes(server), study);
+  await startTreeWatcher(other);
+  const newer = { version: "2.0", targetFolder: "Library/Seasons" };
+  const { id, filePath } = await install(offerNotes(server, undefined, newer), other);
+  expect(listInstalled()).toMatchObject([
+    { id, studyRoot: study, version: "1.0" },
+    { id, studyRoot: other, version: "2.0" },
+  ]);
+  await migrateFolders(study);
+  expect(listInstalled().map(({ targetFolder }) => targetFolder)).toEqual([
+    "Library/Seasons",
+    "Library/Seasons",
+  ]);
+
+  await uninstall(id, study);
+  expect(await readdir(study)).toEqual([]);
+  expect(Object.keys(await readAll(other))).toHaveLength(2);
+  await uninstall(id, other);
+  expect(await readdir(other)).toEqual([]);
+  expect(desktop.trashed).toEqual([]);
+  await expect(readFile(filePath)).rejects.toThrow("ENOENT");
 });
 
 test("the windows hear how far an install is, and why it failed", async () => {
@@ -306,7 +332,7 @@ test("writes only those notes of a pack that have a place in its folder", async 
     "Library/Deep/down/Note.MD",
     "Library/Mine",
   ]);
-  await uninstall(id);
+  await uninstall(id, study);
   expect(await readAll(study)).toEqual({ "Library/Mine": "Mine" });
   expect(desktop.trashed).toEqual([]);
 });
@@ -368,7 +394,7 @@ test("moves the folder of a pack to where the catalog wants it, with all that is
   expect(broadcast).toHaveBeenCalledWith("study:file-moved", inStudy(move.from), inStudy(move.to));
   expect(listInstalled()[1]?.extractedFiles?.[0]).toBe(`${move.to}/Barley.md`);
 
-  await uninstall("notes.harvest");
+  await uninstall("notes.harvest", study);
   expect(Object.keys(await readAll(study))).toEqual(["Library/Seasons/Harvest/Mine.md"]);
   expect(desktop.trashed).toEqual([]);
 });
@@ -380,7 +406,7 @@ test("the packs of a study go on with it when its folder is renamed", async () =
   await rename(study, renamed);
   await migrateFolders(renamed);
   expect(listInstalled()[0]?.studyRoot).toBe(renamed);
-  await uninstall(id);
+  await uninstall(id, renamed);
   expect(await readdir(renamed)).toEqual([]);
 });
 

@@ -30,7 +30,13 @@ import {
   uninstallNotesPack,
   withFolder,
 } from "./pack-notes";
-import { inRegistryTurn, packFilePath, readRegistry, writeRegistry } from "./registry";
+import {
+  findInstalled,
+  inRegistryTurn,
+  packFilePath,
+  readRegistry,
+  writeRegistry,
+} from "./registry";
 import { isSuccess, safeFetch } from "./requests";
 
 /** Each is a write of its own: with the usual 16 KB a Bible takes several times as long. */
@@ -69,19 +75,16 @@ async function installImpl(pack: PackManifest, studyRoot: unknown): Promise<Inst
   const notes = await downloadPack(pack, study);
   return inRegistryTurn(async (packs) => {
     const installed = await describeInstalled(pack);
+    if (study !== null) installed.studyRoot = study;
+    const former = findInstalled(packs, installed);
     if (study !== null && notes) {
-      const otherPacks = Array.from(packs.values()).filter(({ id }) => id !== pack.id);
-      const extractedFiles = await writeNotes(pack, study, notes, {
-        isNew: !packs.has(pack.id),
-        otherPacks,
+      installed.extractedFiles = await writeNotes(pack, study, notes, {
+        isNew: !former,
+        otherPacks: packs.filter((other) => other !== former),
       });
-      Object.assign(installed, {
-        studyRoot: study,
-        extractedFiles,
-        targetFolder: notes.targetFolder,
-      });
+      installed.targetFolder = notes.targetFolder;
     }
-    packs.set(pack.id, installed);
+    packs.splice(former ? packs.indexOf(former) : packs.length, 1, installed);
     await writeRegistry(packs);
     forgetLoaded(pack);
     tell(pack, { phase: "done", progress: 1 });
@@ -89,15 +92,19 @@ async function installImpl(pack: PackManifest, studyRoot: unknown): Promise<Inst
   });
 }
 
-/** Removes a pack with all that its install has made. One that isn't installed is no failure. */
-export function uninstall(packId: string): Promise<void> {
+/**
+ * Removes a pack with all that its install has made; notes from the study that is named. One that isn't
+ * installed is no failure.
+ */
+export function uninstall(id: string, studyRoot?: string): Promise<void> {
   return inRegistryTurn(async (packs) => {
-    const pack = packs.get(packId);
+    const pack = findInstalled(packs, { id, studyRoot });
     if (!pack) return;
     if (pack.schema === NOTES_SCHEMA) await uninstallNotesPack(pack);
-    await rm(pack.filePath, { force: true });
-    packs.delete(packId);
-    await writeRegistry(packs);
+    const left = packs.filter((other) => other !== pack);
+    const isStillUsed = left.some(({ filePath }) => filePath === pack.filePath);
+    if (!isStillUsed) await rm(pack.filePath, { force: true });
+    await writeRegistry(left);
     forgetLoaded(pack);
   });
 }

@@ -10,9 +10,10 @@ import { isRecord } from "../../shared/settings";
 import { atomicWriteJson } from "../frame/atomic-write";
 import { appFolders } from "../frame/folders";
 
-/** The record of the installed packs by their ids, the earliest install first. */
+/** The record of the installed packs, the earliest install first. */
 export interface PackRegistry {
   version: typeof LIBRARY_FORMAT_VERSION;
+  /** By their ids. Notes have a record for each study, from the second on under a key of its own. */
   packs: Record<string, InstalledPack>;
 }
 
@@ -30,12 +31,20 @@ const turns = new SerialQueue();
 
 /**
  * Runs what reads the registry and may write it: one step after another, as each would undo the
- * other's change. An id may be any word, "constructor" too, so the packs come in a map.
+ * other's change.
  */
 export function inRegistryTurn<Result>(
-  step: (packs: Map<string, InstalledPack>) => Promise<Result>,
+  step: (packs: InstalledPack[]) => Promise<Result>,
 ): Promise<Result> {
-  return turns.run(() => step(new Map(Object.entries(readRegistry().packs))));
+  return turns.run(() => step(Object.values(readRegistry().packs)));
+}
+
+/** An installed pack; notes as they lie in the study that is named. */
+export function findInstalled(
+  packs: readonly InstalledPack[],
+  { id, studyRoot }: Pick<InstalledPack, "id" | "studyRoot">,
+): InstalledPack | undefined {
+  return packs.find((pack) => pack.id === id && pack.studyRoot === studyRoot);
 }
 
 export function registrySettled(): Promise<void> {
@@ -43,10 +52,13 @@ export function registrySettled(): Promise<void> {
 }
 
 /** Belongs into a turn of the registry. */
-export function writeRegistry(packs: ReadonlyMap<string, InstalledPack>): Promise<void> {
+export function writeRegistry(packs: readonly InstalledPack[]): Promise<void> {
+  const isFirst = ({ id }: InstalledPack, i: number) => packs.findIndex((p) => p.id === id) === i;
+  // No id holds a blank.
+  const keys = packs.map((pack, i) => (isFirst(pack, i) ? pack.id : `${pack.id} ${i}`));
   const registry: PackRegistry = {
     version: LIBRARY_FORMAT_VERSION,
-    packs: Object.fromEntries(packs),
+    packs: Object.fromEntries(packs.map((pack, i) => [keys[i], pack])),
   };
   return atomicWriteJson(registryPath(), registry);
 }

@@ -174,6 +174,17 @@ test("offers an update, and keeps what it has when the catalog can't be had", as
   await page.getByText("Nothing matches that search.").waitFor();
 });
 
+test("offers notes that only another study has, and doesn't remove them there", async () => {
+  const notes = pack("notes.harvest", { schema: "notes-v1" });
+  const { page, row } = await mountLibrary(
+    [notes, pack("One")],
+    [{ ...notes, studyRoot: "/other" }, pack("One"), { ...pack("Two"), studyRoot: "/study" }],
+  );
+  await page.getByRole("button", { name: "Installed 2" }).waitFor();
+  await row("notes.harvest").getByRole("button", { name: "Install" }).waitFor();
+  expect(await row("notes.harvest").getByRole("button").count()).toBe(1);
+});
+
 test("shows a catalog that says anything at all", async () => {
   const strange = { author: {}, series: ["x"], description: 7, license: null, sizeBytes: "much" };
   const { names, row } = await mountLibrary([

@@ -33,8 +33,10 @@ export function usePackLibrary(open: boolean, studyRoot: string) {
     if (fetch === lastFetch.current) setIsLoading(false);
   }
 
+  /** Notes that lie in another study can be had here, too. */
   async function refreshInstalled(): Promise<void> {
-    setInstalled(await api.library.listInstalled().catch(() => []));
+    const packs = await api.library.listInstalled().catch(() => []);
+    setInstalled(packs.filter((pack) => (pack.studyRoot ?? studyRoot) === studyRoot));
   }
 
   const begin = useEffectEvent(() => {

@@ -9,7 +9,7 @@ import type { Study } from "../study/study";
 interface PackRemovalDeps {
   backEnd: { library: Pick<Api["library"], "uninstall">; study: Pick<Api["study"], "listFiles"> };
   notes: Pick<OpenNotes, "changeFiles" | "finish">;
-  study: Pick<Study, "getState" | "refreshTree">;
+  study: Pick<Study, "refreshTree">;
 }
 
 /**
@@ -19,9 +19,8 @@ interface PackRemovalDeps {
 export function createPackRemoval({ backEnd, notes, study }: PackRemovalDeps) {
   return async (pack: InstalledPack): Promise<void> => {
     const { id, studyRoot, targetFolder = "", extractedFiles = [] } = pack;
-    const isHere = studyRoot !== undefined && studyRoot === study.getState().root?.path;
-    if (!isHere || extractedFiles.length === 0) {
-      await backEnd.library.uninstall(id);
+    if (studyRoot === undefined || extractedFiles.length === 0) {
+      await backEnd.library.uninstall(id, studyRoot);
       return notePackChange(id);
     }
 
@@ -30,7 +29,7 @@ export function createPackRemoval({ backEnd, notes, study }: PackRemovalDeps) {
     if (!(await notes.finish([...packNotes]))) throw new Error("One of its notes can't be saved.");
     let failure: unknown = null;
     await notes.changeFiles(joinPath(studyRoot, targetFolder), async () => {
-      await backEnd.library.uninstall(id).catch((error) => {
+      await backEnd.library.uninstall(id, studyRoot).catch((error) => {
         failure = error; // some of the notes may have gone all the same
       });
       const left = flattenStudyFiles(await backEnd.study.listFiles(studyRoot));
