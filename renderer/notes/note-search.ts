@@ -183,7 +183,7 @@ function findPlaces(
   const countAbove = countMatches(above, parts);
   const snippet =
     countInBody === 0 && countAbove > 0
-      ? buildSnippet(text, parts, { folded: foldText(text) })
+      ? buildSnippet(text, parts)
       : buildSnippet(body, parts, { folded });
   return { snippet, matchCount: countInBody + countAbove };
 }

@@ -41,7 +41,7 @@ export function listSpellings(term: string): string[] {
  * In lower case with every character at its place. "İ" alone would become two characters, and all
  * that stands behind it would shift.
  */
-export function lowerCaseInPlace(text: string): string {
+function lowerCaseInPlace(text: string): string {
   return text.replaceAll("İ", "i").toLowerCase();
 }
 

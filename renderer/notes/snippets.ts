@@ -1,5 +1,4 @@
-import type { FoldedText } from "../../shared/fold-letters";
-import { lowerCaseInPlace } from "./search-query";
+import { foldText } from "../../shared/fold-letters";
 
 /** A piece of a found text; highlighted where it shows a word that was looked for. */
 export interface SnippetSegment {
@@ -14,17 +13,13 @@ const SPACE_REACH = 20;
 
 /**
  * The text around the first of the words looked for, all of them highlighted, or its beginning when
- * it holds none. `radius` characters stand on either side of the word, `max` in all. The words are looked
- * for in the text in lower case, or in what is handed in as `folded`.
+ * it holds none. `radius` characters stand on either side of the word, `max` in all. The words have
+ * folded letters.
  */
 export function buildSnippet(
   text: string,
   terms: readonly string[],
-  {
-    radius = DEFAULT_SNIPPET_RADIUS,
-    max = DEFAULT_SNIPPET_MAX,
-    folded = { text: lowerCaseInPlace(text), placeOf: (index: number) => index } as FoldedText,
-  } = {},
+  { radius = DEFAULT_SNIPPET_RADIUS, max = DEFAULT_SNIPPET_MAX, folded = foldText(text) } = {},
 ): SnippetSegment[] {
   if (text === "" || terms.length === 0) return cutAtMarks(text.slice(0, max).trim(), []);
 

@@ -1,3 +1,4 @@
+import { foldLetters } from "../../shared/fold-letters";
 import { extractQueryGroups, listSpellings } from "../notes/search-query";
 
 /** One part of a Scripture query, as the graph shows it: "grace, living water" has two. */
@@ -37,14 +38,14 @@ function bibleSearchTermNodeId(label: string): string {
   return `term:${label.toLowerCase()}`;
 }
 
-/** Whether a text in lower case holds a term, as a word or within one. */
-export function holdsTerm(lowerText: string, term: string): boolean {
-  return listSpellings(term).some((spelling) => lowerText.includes(spelling));
+/** Whether a text with folded letters holds a term, as a word or within one. */
+export function holdsTerm(foldedText: string, term: string): boolean {
+  return listSpellings(foldLetters(term)).some((spelling) => foldedText.includes(spelling));
 }
 
-/** Whether a text in lower case holds all words of a group. */
-export function holdsGroup(lowerText: string, { terms }: Pick<SearchTermGroup, "terms">): boolean {
-  return terms.every((term) => holdsTerm(lowerText, term));
+/** Whether a text with folded letters holds all words of a group. */
+export function holdsGroup(foldedText: string, { terms }: Pick<SearchTermGroup, "terms">): boolean {
+  return terms.every((term) => holdsTerm(foldedText, term));
 }
 
 function stripSearchQueryGroupQuotes(raw: string): string {

@@ -39,6 +39,30 @@ test.each([
   ]).toEqual([count, best]);
 });
 
+const JOHN = "Ἐν ἀρχῇ ἦν ὁ λόγος, καὶ ὁ λόγος ἦν πρὸς τὸν θεόν";
+const GENESIS = "בְּרֵאשִׁ֖ית בָּרָ֣א אֱלֹהִ֑ים אֵ֥ת הַשָּׁמַ֖יִם וְאֵ֥ת הָאָֽרֶץ׃";
+
+test.each([
+  ["corazon limpio", "Crea en mí, oh Dios, un corazón limpio", ["corazón", "limpio"]],
+  ["CORAZÓN", "Crea en mí, oh Dios, un corazón limpio", ["corazón"]],
+  ["λογος", JOHN, ["λόγος", "λόγος"]],
+  ['"εν αρχη"', JOHN, ["Ἐν", "ἀρχῇ"]],
+  ["אלהים", GENESIS, ["אֱלֹהִ֑ים"]],
+  ['"ברא אלהים"', GENESIS, ["בְּרֵא", "בָּרָ֣א", "אֱלֹהִ֑ים"]],
+])(
+  "finds %s without its accents and points, and marks it as written",
+  async (query, text, marked) => {
+    const verse = { book: "Genesis", chapter: 1, verse: 1, translation: "" };
+    for (const form of ["NFC", "NFD"]) {
+      const index = await buildBibleSearchIndex([{ ...verse, text: text.normalize(form) }], BOOKS);
+      const [found] = searchBibleVerses(index, query);
+      const marks = found?.snippet.filter(({ highlight }) => highlight).map(({ text }) => text);
+      expect(marks).toEqual(marked.map((word) => word.normalize("NFC")));
+      expect(found?.matchCount).toBeGreaterThanOrEqual(marked.length);
+    }
+  },
+);
+
 test("a verse that answers two groups stands above those that answer one", async () => {
   const both = await search("love hope");
   const either = await search("love, hope");

@@ -1,11 +1,11 @@
 import MiniSearch, { type SearchResult } from "minisearch";
 import type { BibleBook, PlainVerse, VerseRef } from "../../../shared/bible/records";
+import { foldLetters } from "../../../shared/fold-letters";
 import {
   extractQueryGroups,
   extractTerms,
   flattenQueryGroupTerms,
   listSpellings,
-  lowerCaseInPlace,
 } from "../../notes/search-query";
 import { forEachInSlices } from "../../notes/slices";
 import { buildSnippet, countMatches, type SnippetSegment } from "../../notes/snippets";
@@ -47,6 +47,7 @@ export async function buildBibleSearchIndex(
     fields: ["text", "book"],
     storeFields: ["book", "chapter", "verse", "text", "bookOrder", "translation"],
     tokenize: listWords,
+    processTerm: foldLetters,
     // The wording is fixed, so a word is looked for as it is typed.
     searchOptions: { boost: { book: 2 }, combineWith: "AND" },
   });
@@ -68,7 +69,7 @@ export function searchBibleVerses(
   query: string,
   { limit = DEFAULT_LIMIT } = {},
 ): BibleSearchResult[] {
-  const groups = extractQueryGroups(query);
+  const groups = extractQueryGroups(foldLetters(query));
   const terms = flattenQueryGroupTerms(groups).flatMap(listSpellings);
   const hits = new Map<string, BibleSearchResult>();
   for (const { terms: words, phrases } of groups) {
@@ -105,7 +106,8 @@ interface PhraseText {
   withJoinedNames: string;
 }
 
-function readPhrase(text: string): PhraseText {
+function readPhrase(written: string): PhraseText {
+  const text = foldLetters(written);
   const asWritten = normalizePhraseText(text);
   const joined = joinHyphenedNames(text);
   const withJoinedNames = joined === text ? asWritten : normalizePhraseText(joined);
@@ -135,16 +137,16 @@ class Hit implements BibleSearchResult {
   }
 
   get snippet(): SnippetSegment[] {
-    return buildSnippet(this.text, this.#termsAsWritten());
+    return buildSnippet(this.text.normalize("NFC"), this.#termsAsWritten());
   }
 
   get matchCount(): number {
-    return countMatches(lowerCaseInPlace(this.text), this.#termsAsWritten());
+    return countMatches(foldLetters(this.text), this.#termsAsWritten());
   }
 
   /** Whoever looks for "Bethel" sees "Beth-el" marked. */
   #termsAsWritten(): string[] {
-    const names = Array.from(listHyphenedNames(lowerCaseInPlace(this.text)))
+    const names = Array.from(listHyphenedNames(foldLetters(this.text)))
       .filter(({ joined }) => this.#terms.includes(joined))
       .map(({ written }) => written);
     return Array.from(new Set([...this.#terms, ...names]));
