@@ -25,7 +25,6 @@ import { bibleRefsRecomputeEffect } from "./bible-refs";
 import { createTextHandle, type EditorHandle } from "./editor-handle";
 import { editorExtensions } from "./extensions";
 import { positionPastFrontmatter } from "./frontmatter";
-import { findSelectedLines } from "./hidden-text";
 import type { Holder } from "./holder";
 import { findLeftEditor, leaveEditor } from "./left-editors";
 import { createMediaHandle, NO_MEDIA, type NoteMedia, noteMedia } from "./media/note-media";
@@ -33,6 +32,7 @@ import type { NoteActions } from "./note-actions";
 import type { InlineAiPreset } from "./rewrite/inline-ai";
 import type { NotePreviews } from "./rewrite/passage-rewrite";
 import { type AiBubbleAnchor, SelectionAiBubble } from "./rewrite/SelectionAiBubble";
+import { findSelectedPassage } from "./rewrite/selected-passage";
 import { useAiAvailable } from "./rewrite/useAiAvailable";
 import { SelectionToolbar, type ToolbarAnchor } from "./SelectionToolbar";
 import { useSlashMenu } from "./slash/useSlashMenu";
@@ -186,7 +186,7 @@ export function Editor(props: EditorProps) {
   function openRewrite(initialPreset?: InlineAiPreset, place = toolbarAnchor) {
     const view = viewRef.current;
     if (!view || view.state.selection.main.empty || !place) return;
-    const { from, to } = findSelectedLines(view.state);
+    const { from, to } = findSelectedPassage(view.state);
     setRewriteAnchor({ ...place, from, to, initialPreset });
     // Blanks and line breaks at its ends aren't rewritten: left selected, they would go with the next key.
     const words = view.state.sliceDoc(from, to);

@@ -41,7 +41,8 @@ const LONGEST_WORD = 20;
 interface MarkedWords {
   from: number;
   to: number;
-  /** Where the last one in sight ends. */
+  /** Where the first one in sight begins, and where the last one ends. */
+  textFrom: number;
   textTo: number;
 }
 
@@ -60,7 +61,7 @@ function listJoined(state: EditorState, start: number, end: number) {
 }
 
 /** Links and words of a format with all their marks. Those that touch are one. */
-function listMarkedWords(state: EditorState, from: number, to: number): MarkedWords[] {
+export function listMarkedWords(state: EditorState, from: number, to: number): MarkedWords[] {
   const marks = listHidden(state, from, to)
     .filter(({ kind }) => kind === "format" || kind === "link")
     .sort((a, b) => a.from - b.from);
@@ -69,9 +70,12 @@ function listMarkedWords(state: EditorState, from: number, to: number): MarkedWo
   for (const { from, to, isClosing } of marks) {
     const last = words.at(-1);
     if (last && (depth > 0 || from === last.to)) {
-      if (from > last.to) last.textTo = from;
+      if (from > last.to) {
+        if (last.textTo === last.textFrom) last.textFrom = last.to;
+        last.textTo = from;
+      }
       last.to = to;
-    } else words.push({ from, to, textTo: to });
+    } else words.push({ from, to, textFrom: to, textTo: to });
     depth = Math.max(depth + (isClosing ? -1 : 1), 0);
   }
   return words;
