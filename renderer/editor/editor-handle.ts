@@ -94,8 +94,8 @@ export interface NavSnapshot {
   scrollTop: number;
 }
 
-/** How far below the upper edge a line stands that was jumped to, in px. */
-const JUMP_MARGIN = 48;
+/** So much further below the upper edge than others a line stands that was jumped to, in px. */
+const JUMP_MARGIN = 16;
 
 /** The operations on whatever view the holder has. Without one they do nothing and answer empty. */
 export function createTextHandle(holder: Holder<EditorView | null>): TextHandle {

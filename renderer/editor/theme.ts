@@ -12,6 +12,9 @@ const LINK_COLOR = "var(--color-codex-link)";
  */
 const DOCK_MARGIN = 80;
 
+/** Room above the first line, and above each that is scrolled to: below the title lies a shadow. */
+const TOP_MARGIN = 32;
+
 // Made once: the page keeps the styles of each theme for good, and looks through them at every layout.
 export const livePreviewTheme = makeTheme(false);
 export const sourceTheme = makeTheme(true);
@@ -32,8 +35,8 @@ function makeTheme(sourceMode: boolean) {
         fontFamily,
         overflowY: "auto",
         scrollbarGutter: "stable", // the column stands still when a note gets long
-        padding: "32px var(--note-margin) 120px",
-        scrollPaddingBottom: `${DOCK_MARGIN}px`, // for cells: the browser scrolls to them
+        padding: `${TOP_MARGIN}px var(--note-margin) 120px`,
+        scrollPaddingBlock: `${TOP_MARGIN}px ${DOCK_MARGIN}px`, // for cells: the browser scrolls to them
       },
       ".cm-content": {
         caretColor: "var(--color-codex-accent-strong)",
@@ -55,7 +58,7 @@ function makeTheme(sourceMode: boolean) {
     },
     { dark: true },
   );
-  return [theme, EditorView.scrollMargins.of(() => ({ bottom: DOCK_MARGIN }))];
+  return [theme, EditorView.scrollMargins.of(() => ({ top: TOP_MARGIN, bottom: DOCK_MARGIN }))];
 }
 
 const heading = (level: 1 | 2 | 3 | 4 | 5 | 6) => tags[`heading${level}`];
