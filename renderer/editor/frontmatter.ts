@@ -2,6 +2,7 @@ import {
   EditorSelection,
   EditorState,
   type Extension,
+  Prec,
   type Text,
   type Transaction,
 } from "@codemirror/state";
@@ -55,6 +56,15 @@ export const frontmatterGuard: Extension = [
     if (newSelection.ranges.every(({ from }) => from >= textStart)) return transaction;
     return [transaction, { selection: moveBehind(newSelection, textStart), sequential: true }];
   }),
+  // Who holds Backspace down means the words: it stops above them, and takes no more until it is pressed anew.
+  Prec.high(
+    EditorView.domEventHandlers({
+      keydown: ({ key, repeat }, { state }) =>
+        repeat &&
+        key === "Backspace" &&
+        state.selection.main.to === positionPastFrontmatter(state.doc),
+    }),
+  ),
   // An input method goes on in the line where it has begun.
   EditorView.domEventObservers({
     compositionstart: (_event, view) => startLineBelowFrontmatter(view),
