@@ -28,7 +28,6 @@ import { partedWords } from "./parted-words";
 import { pastedText } from "./pasted-text";
 import { piledAccents } from "./piled-accents";
 import { returnedFocus } from "./returned-focus";
-import { rowEnds } from "./row-ends";
 import { followSelection } from "./SelectionToolbar";
 import { slashCommandPlugin } from "./slash/slash-trigger";
 import { closeBracketsBesideTypography, smartTypographyFilter } from "./smart-typography";
@@ -106,7 +105,6 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     returnedFocus,
     EditorView.contentAttributes.of({ "aria-label": "Note text" }),
     EditorView.lineWrapping,
-    rowEnds,
     lineDirections,
     marginsAsText,
     syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
