@@ -1,3 +1,4 @@
+import { readdir } from "node:fs/promises";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -39,6 +40,23 @@ test.each([
   await page.reload();
   await page.getByRole("button", { name: "Begin a new study" }).waitFor();
   expect(await page.getByRole("region", { name: "Onboarding tour" }).count()).toBe(0);
+});
+
+test("the tour waits for the next study when one has begun to write", async () => {
+  const { page, folders } = await startProgram({ isNewcomers: true });
+  const study = await makeStudy(folders.documents, {});
+  await pickStudy(page, study);
+  await page.getByRole("button", { name: "New note" }).first().waitFor();
+  await page.keyboard.press("Control+N");
+  await page.keyboard.type("My first thought", { delay: 60 });
+  await page.keyboard.press("Enter");
+  await expect.poll(() => readdir(study)).toContain("My first thought.md");
+  const tour = page.getByRole("dialog", { name: "Onboarding step 1" });
+  expect(await tour.count()).toBe(0);
+
+  await page.reload();
+  await pickStudy(page, study);
+  await tour.waitFor();
 });
 
 test("what is typed for the guide while it loads goes into no note", async () => {
