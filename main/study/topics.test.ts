@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
@@ -38,7 +39,8 @@ async function addFiles(files: Files): Promise<void> {
 async function readStudy(): Promise<Files> {
   const entries = await readdir(study, { recursive: true, withFileTypes: true });
   const paths = entries.filter((entry) => entry.isFile()).map((e) => join(e.parentPath, e.name));
-  const texts = await Promise.all(paths.map((path) => readFile(path, "latin1")));
+  const contents = await Promise.all(paths.map((path) => readFile(path)));
+  const texts = contents.map((bytes) => bytes.toString(isUtf8(bytes) ? "utf8" : "latin1"));
   return Object.fromEntries(
     paths.map((path, i) => [toSlashes(path.slice(study.length + 1)), texts[i] ?? ""]),
   );
@@ -84,6 +86,31 @@ test("a renamed topic takes its notes along and is renamed in the whole study", 
   ]);
 });
 
+test("links to the notes that a topic's new name renames lead there still", async () => {
+  const files = {
+    "Topics/Grace/Grace.md": "[[Grace — John 1.14|John 1:14]], [[Overview]]",
+    "Topics/Grace/Grace — John 1.14.md": "Text",
+    "Topics/Grace/Overview.md": "[[Topics/Grace/Grace — John 1.14#Word]]",
+    "Sermons/Grace — John 1.14.md": "A namesake",
+    "Sermons/Mark.md": "[[grace — john 1.14]]",
+    "Other.md": "![[Topics/Grace/Grace — John 1.14.md]] [[Grace]]",
+  };
+  await addFiles(files);
+  await expect(renameTopic(join(study, "Topics/Grace"), "Mercy")).resolves.toMatchObject({
+    updatedNotes: 0,
+    renamedFiles: 1,
+  });
+  expect(await readStudy()).toEqual({
+    "Topics/Mercy/Grace.md": "[[Mercy — John 1.14|John 1:14]], [[Overview]]",
+    "Topics/Mercy/Mercy — John 1.14.md": "Text",
+    "Topics/Mercy/Overview.md": "[[Topics/Mercy/Mercy — John 1.14#Word]]",
+    "Sermons/Grace — John 1.14.md": "A namesake",
+    "Sermons/Mark.md": "[[grace — john 1.14]]",
+    "Other.md": "![[Topics/Mercy/Mercy — John 1.14]] [[Grace]]",
+  });
+  expect(announced()).toContain("Other.md");
+});
+
 test.each([
   ["???", "Topic name cannot be empty"],
   [".Mercy", "Name cannot start with a dot"],
@@ -105,6 +132,7 @@ test("a topic that can't get its new name keeps the old one everywhere", async (
   const files = {
     "Topics/Grace/Grace — Psalm 23.md": inTopic("Grace"),
     "Sermons/Mark.md": inTopic("Hope, grace"),
+    "Sermons/Luke.md": "[[Grace — Psalm 23]]",
   };
   await addFiles(files);
   const { moveEntry: move } = await vi.importActual<typeof import("./moves")>("./moves");

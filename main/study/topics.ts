@@ -1,6 +1,13 @@
 import { lstat, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
-import { isWithin, sanitizeFilename } from "../../shared/paths";
+import {
+  buildIndex,
+  flattenStudyFiles,
+  type NoteIndex,
+  resolveLink,
+} from "../../shared/links/note-index";
+import { WIKILINK_RE } from "../../shared/links/note-text";
+import { isWithin, relativePath, sanitizeFilename, stripMarkdownExt } from "../../shared/paths";
 import type { TopicReconcileResult, TopicRenameResult } from "../../shared/study";
 import {
   pathAfterTopicRename,
@@ -29,6 +36,7 @@ import { walkMarkdownFiles } from "../notes/walk";
 import { findVaultRoot } from "../recovery/study-root";
 import { moveEntry } from "./moves";
 import { mapTopicsFrontmatter, type TopicMapping } from "./topic-frontmatter";
+import { listFiles } from "./tree";
 
 /** Makes a topic's folder and hands back its path. Without a name it is called "Untitled Topic". */
 export async function createTopic(studyRoot: string, name?: string): Promise<string> {
@@ -50,7 +58,8 @@ export async function createTopic(studyRoot: string, name?: string): Promise<str
 
 /**
  * Renames a topic's folder, the topic in the front matter of the whole study's notes, and the notes
- * in the folder whose names begin with the topic. `isBegun` tells that some have the new name already.
+ * in the folder whose names begin with the topic. Links lead to these under their new names. `isBegun`
+ * tells that some notes have the new name already.
  */
 export async function renameTopic(
   topicPath: string,
@@ -67,21 +76,29 @@ export async function renameTopic(
 
   // Found beforehand, so that the saves of all other notes need not wait for the rename.
   const studyRoot = await findVaultRoot(oldPath);
-  const allNotes = await walkMarkdownFiles(studyRoot);
-  const elsewhere = allNotes.filter((path) => !isWithin(oldPath, path));
-  const texts = await fanOut(elsewhere, (path) =>
-    readInBackground(studyRoot, () => inTurn(path, () => readMapped(path, mapping))),
+  const allNotes = flattenStudyFiles(await listFiles(studyRoot));
+  const findNewPath = (path: string) => pathAfterTopicRename(path, oldPath, newPath);
+  const renameLinks = makeLinkRenamer(buildIndex(studyRoot, allNotes), findNewPath);
+  function revise(path: string, text: string): Revision | null {
+    const retagged = mapTopicsFrontmatter(text, mapping);
+    const isTagged = retagged !== null;
+    const revised = renameLinks(path, retagged ?? text);
+    return isTagged || revised !== text ? { text: revised, isTagged } : null;
+  }
+  const elsewhere = allNotes.map(({ path }) => path).filter((path) => !isWithin(oldPath, path));
+  const revisions = await fanOut(elsewhere, (path) =>
+    readInBackground(studyRoot, () => inTurn(path, () => readRevised(path, revise))),
   );
-  const taggedElsewhere = elsewhere.filter((_, i) => texts[i] !== null);
+  const revisedElsewhere = elsewhere.filter((_, i) => revisions[i] !== null);
 
-  return inTurn([oldPath, newPath, ...taggedElsewhere], async () => {
+  return inTurn([oldPath, newPath, ...revisedElsewhere], async () => {
     await lstat(oldPath); // a topic that has gone fails here, before anything is changed
     await assertNoCaseCollision(parent, name, oldPath);
     const inside = await walkMarkdownFiles(oldPath);
-    const notes = await fanOut([...taggedElsewhere, ...inside], async (path) => ({
+    const notes = await fanOut([...revisedElsewhere, ...inside], async (path) => ({
       path,
-      newName: basename(pathAfterTopicRename(path, oldPath, newPath)),
-      isTagged: (await readMapped(path, mapping)) !== null,
+      newName: basename(findNewPath(path)),
+      revision: await readRevised(path, revise),
     }));
     const renamed = notes.filter(({ path, newName }) => newName !== basename(path));
     for (const { path, newName } of renamed) {
@@ -89,12 +106,13 @@ export async function renameTopic(
       throw new Error(`There is a note named "${newName}" already. Rename that one first.`);
     }
 
-    const retagged = notes.filter(({ isTagged }) => isTagged);
+    const revised = notes.filter(({ revision }) => revision !== null);
     const waysBack: (() => Promise<unknown>)[] = [];
     let isHalfRenamed = isBegun;
     await recordRenaming({ topicPath: oldPath, newName: name });
     try {
-      for (const { path } of retagged) waysBack.unshift(await retag(path, mapping));
+      // Before any note has its new name: until then all links lead to theirs.
+      for (const { path } of revised) waysBack.unshift(await reviseNote(path, revise));
       for (const note of renamed) {
         const { path } = note;
         const renamedPath = join(dirname(path), note.newName);
@@ -117,8 +135,9 @@ export async function renameTopic(
       throw error;
     } finally {
       if (!isHalfRenamed) await recordRenaming(null);
-      for (const { path } of retagged) broadcastFileContentChanged(path);
+      for (const { path } of revised) broadcastFileContentChanged(path);
     }
+    const retagged = revised.filter(({ revision }) => revision?.isTagged);
     return { newPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
   });
 }
@@ -163,11 +182,42 @@ export async function finishRenaming(): Promise<void> {
   }
 }
 
-/** Maps a note's topics. Returns the way back, which spares what somebody has written since. */
-async function retag(path: string, mapping: TopicMapping): Promise<() => Promise<unknown>> {
+/** No link can name a note with one of these. */
+const UNLINKABLE_RE = /[#[\]]/;
+
+/** Returns what writes new names into a note's links, where they lead to notes that get one. */
+function makeLinkRenamer(notes: NoteIndex, findNewPath: (path: string) => string) {
+  return (path: string, text: string): string =>
+    text.replace(WIKILINK_RE, (link, target: string) => {
+      const note = resolveLink(target, path, notes);
+      const newPath = note && findNewPath(note.path);
+      if (!newPath || basename(newPath) === note.name) return link;
+      const way = target.includes("/") ? relativePath(notes.rootPath, newPath) : basename(newPath);
+      if (!way || UNLINKABLE_RE.test(way)) return link;
+      return `[[${stripMarkdownExt(way)}${link.slice(2 + target.length)}`;
+    });
+}
+
+/** What a topic's new name makes of a note's text. */
+interface Revision {
+  text: string;
+  /** Whether the note itself belongs to the topic: others may only link to its notes. */
+  isTagged: boolean;
+}
+
+/** `null` when the note stays as it is. */
+type Revise = (path: string, text: string) => Revision | null;
+
+async function readRevised(path: string, revise: Revise): Promise<Revision | null> {
+  const text = await readQuietly(path);
+  return text === null ? null : revise(path, text);
+}
+
+/** Returns the way back, which spares what somebody has written since. */
+async function reviseNote(path: string, revise: Revise): Promise<() => Promise<unknown>> {
   let after: string | null = null;
   const before = await reviseText(path, (text) => {
-    after = mapTopicsFrontmatter(text, mapping);
+    after = revise(path, text)?.text ?? null;
     return after;
   });
   return () => reviseText(path, (text) => (text === after ? before : null));
@@ -196,8 +246,9 @@ export async function reconcileTopics(studyRoot: string): Promise<TopicReconcile
       await moveAsAsked(oldPath, newPath);
       renamedFiles++;
     }
-    const newText = await readMapped(path, (name) => (isTopic(name) ? null : topic));
-    if (newText === null) return;
+    const text = await readQuietly(path);
+    const newText = text && mapTopicsFrontmatter(text, (name) => (isTopic(name) ? null : topic));
+    if (!newText) return;
     retagged.push(path);
     await writeText(path, newText);
   }
@@ -223,8 +274,7 @@ function sanitizeTopicName(rawName: string): string {
   return name;
 }
 
-/** The note's text with its topics mapped; `null` when that changes nothing, or it can't be read. */
-async function readMapped(path: string, mapping: TopicMapping): Promise<string | null> {
-  const text = await retryWhileHeld(() => readText(path)).catch(() => null);
-  return text === null ? null : mapTopicsFrontmatter(text, mapping);
+/** `null` for a note that can't be read. */
+function readQuietly(path: string): Promise<string | null> {
+  return retryWhileHeld(() => readText(path)).catch(() => null);
 }
