@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import { parseFrontmatter } from "../../shared/front-matter";
 import type { SnapshotFileSummary, SnapshotSummary } from "../../shared/recovery";
 import { fanOut } from "../frame/fan-out";
 import { parseEntry, readJsonlEntries, readLastEntry, readLines, readTs } from "./snapshot-lines";
@@ -19,7 +20,8 @@ export async function listForFileImpl(
       ts,
       hash,
       byteSize: Buffer.byteLength(content),
-      preview: previewOf(content),
+      // All of a note's snapshots begin with the same properties.
+      preview: previewOf(content.slice(parseFrontmatter(content).end)) || previewOf(content),
     });
   }
   return summaries.reverse();

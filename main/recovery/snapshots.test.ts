@@ -209,6 +209,15 @@ test("sums up a snapshot by its size and its first words", async () => {
   ]);
   expect(await getSnapshotImpl(study, "Ruth.md", "2026-05-03T10:00:00Z")).toBeNull();
   expect(await listForFileImpl(study, "Acts.md")).toEqual([]);
+
+  const properties = "---\ntopics: [Grace]\n---\n";
+  await save(5, `${properties}She met Boaz.`);
+  await save(10, properties);
+  expect(await listForFileImpl(study, "Ruth.md")).toMatchObject([
+    { preview: "--- topics: [Grace] ---" },
+    { preview: "She met Boaz." },
+    {},
+  ]);
 });
 
 test("never fails, though no snapshot can be written", async () => {
