@@ -33,7 +33,9 @@ test("an open menu takes its keys from the focused text field, and no others", a
   await press("ArrowDown", "ArrowDown"); // round the end, and past what is disabled
   expect(await active()).toEqual(["Open in a new tab"]);
 
-  await press("End", "!"); // are the field's, whose owner draws itself anew
+  await press("End"); // is the field's
+  // Its owner draws itself anew.
+  await page.evaluate(() => document.execCommand("insertText", false, "!"));
   expect(await active()).toEqual(["Open in a new tab"]);
   await page.keyboard.down("Enter");
   await menu.waitFor({ state: "detached" });
@@ -44,6 +46,11 @@ test("an open menu takes its keys from the focused text field, and no others", a
 
   await press("Enter");
   expect(await field.inputValue()).toBe("In the beginning!\n");
+
+  await openMenu(100, 100);
+  await page.keyboard.type("God");
+  await menu.waitFor({ state: "detached" });
+  expect(await field.inputValue()).toContain("God");
 });
 
 test("a menu stays inside the window, and takes no press for its owner", async () => {

@@ -28,7 +28,7 @@ interface MenuPopupProps {
   onClose: () => void;
 }
 
-/** A menu at a point. It hears the keys while it is open, but never takes the focus. */
+/** A menu at a point. It hears the keys while it is open, but never takes the focus: who types on closes it. */
 export function MenuPopup({ open, ...menu }: MenuPopupProps) {
   return open && createPortal(<Menu point={open} {...menu} />, document.body);
 }
@@ -104,7 +104,7 @@ function Menu({ point, title, items, onClose }: MenuProps) {
     const listening = new AbortController();
     // On the way down, so before what is pressed acts.
     const options = { capture: true, signal: listening.signal };
-    for (const type of ["pointerdown", "contextmenu", "scroll", "resize"]) {
+    for (const type of ["pointerdown", "contextmenu", "scroll", "resize", "beforeinput"]) {
       window.addEventListener(type, (event) => closeFromOutside(event), options);
     }
     return () => listening.abort();
