@@ -1,5 +1,5 @@
 import { isFullOfMarks } from "../../shared/markdown-text";
-import { dirname, isMarkdownName, relativePath, stripMarkdownExt } from "../../shared/paths";
+import { dirname, relativePath, stripMarkdownExt } from "../../shared/paths";
 import { EMPHASIS } from "../markdown/emphasis";
 import { classifyEmbed, namesOtherKind, resolveAttachmentUrl } from "../media/embeds";
 import { escapeHtml } from "./escape-html";
@@ -111,10 +111,9 @@ function drawMarkup(text: string, options: RenderOptions): string {
     const way = findWay(parts.sourceOf(address), options);
     const isScript = SCRIPT_ADDRESS_RE.test(parts.sourceOf(address));
     const href = isScript ? "" : ` href="${write(address)}"`;
-    const tag =
-      way && (isMarkdownName(way) || classifyEmbed(way) === "image")
-        ? `<a class="rv-wikilink" href="#" data-linkpath="${escapeHtml(stripMarkdownExt(way))}">`
-        : `<a${href} target="_blank" rel="noreferrer">`;
+    const tag = way
+      ? `<a class="rv-wikilink" href="#" data-linkpath="${escapeHtml(stripMarkdownExt(way))}">`
+      : `<a${href} target="_blank" rel="noreferrer">`;
     return finish("[", tag) + label + finish(source.slice(1 + label.length), "</a>");
   });
   line = line.replace(AUTOLINK_RE, (source, address: string) => {

@@ -92,6 +92,7 @@ test.each([
   ["from the top", "[a](/b/c.png)", "[[b/c.png|a]]"],
   ["out of the study", "![a](../../../../b.png)", "![[b.png|a]]"],
   ["with a broken address", "![a](100%.png)", "![[Sermons/2020/100%.png|a]]"],
+  ["as a handout", "[a](../b%20c.pdf)", "[[Sermons/b c.pdf|a]]"],
   ["as a note", "[*a*](../b%20c.md#d)", "[[Sermons/b c|*a*]]"],
 ])("finds what a note in plain Markdown names %s", (_name, plain, own) => {
   const draw = (text: string) =>
@@ -154,8 +155,8 @@ test.each([
   ],
   ["[a](b c) [](d) [e](f", "[a](b c) [](d) [e](f"],
   [
-    "[a](JavaScript:b) [c](\u0001data:d) [e](other.pdf)",
-    `<a ${web}>a</a> <a ${web}>c</a> <a href="other.pdf" ${web}>e</a>`,
+    "[a](JavaScript:b) [c](\u0001data:d) [e](#part)",
+    `<a ${web}>a</a> <a ${web}>c</a> <a href="#part" ${web}>e</a>`,
   ],
   [
     "<https://a.b/c_d_e> <https://a.b?c&d> https://a.b",
@@ -167,7 +168,7 @@ test.each([
     '![a `b`](http://c/d_e_f.png "t") ![](g)',
     '<img src="http://c/d_e_f.png" alt="a `b`" loading="lazy"> <img src="g" alt="" loading="lazy">',
   ],
-  ["[![a](b)](c)", `<a href="c" ${web}><img src="b" alt="a" loading="lazy"></a>`],
+  ["[![a](b)](http://c)", `<a href="http://c" ${web}><img src="b" alt="a" loading="lazy"></a>`],
   [
     '![[family_tree_old.PNG|A "photo"]]',
     '<img class="rv-embed-image" src="qmasset://local/s/family_tree_old.PNG" alt="A &quot;photo&quot;" data-embed-target="family_tree_old.PNG" loading="lazy">',
