@@ -22,6 +22,9 @@ test.each([
   "Now append a closing prayer to the note",
   "Let's add a prayer to this note",
   "I'd like you to write a prayer into my note",
+  "Write a summary in my note",
+  "Add three points in this note",
+  "Read the chapter and draft a prayer in my note please",
   "Find a verse on hope, then paste the text into this note",
 ])("hears in “%s” a wish to have it in the note", (text) => {
   expect(hasNoteIntent(text)).toBe(true);
@@ -60,6 +63,8 @@ test.each([
   "Put the headings in my note in order",
   "Put the paragraphs in this note into plain English",
   "Draft an e-mail on the topic in my note",
+  "Write about what is in my note",
+  "What is in this note?",
   "Record of kings: is the one in my note complete?",
   "Can you see what is in my note?",
   "Could you explain the Greek word in this note?",

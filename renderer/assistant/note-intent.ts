@@ -5,8 +5,10 @@ import { findTool } from "./tools";
 /** How a command begins, in the midst of a sentence too: "Look up Ruth, and could you please …". */
 const START =
   /(?:^|[,;:–—]|\b(?:and|then|but|so|also|now|just|please|kindly|let['’]?s|(?:can|could|would|will) you|you to)\b)\W*/;
-/** What stands between a command and its place: not "what I wrote", as that was written elsewhere. */
-const BETWEEN = /\b(?:(?!\b(?:i|we|you|that was|that were)\b).){0,300}\b/;
+/** Doesn't stand between a command and its place: "what I wrote" was written elsewhere. */
+const ELSEWHERE = /i|we|you|that was|that were/;
+/** At the end of a clause: what goes on speaks of something that is there. */
+const IN_NOTE = /in (?:the|my|this) notes?(?=\W*(?:$|[,;:–—]|(?:and|then|please|too)\b))/;
 
 const INTENT_PATTERNS = [
   // A note is named in the same words as the place for something new, and as the place where it stands.
@@ -15,17 +17,17 @@ const INTENT_PATTERNS = [
     /(?:into|onto) (?:the|my|this) notes?\b/,
   ),
   buildCommand(/(?:add|append|copy|paste|save)/, /(?<!\blinks? )to (?:the|my|this) notes?\b/),
-  buildCommand(
-    /(?:put|save|insert|jot)/,
-    /in (?:the|my|this) notes?(?=\W*(?:$|[,;:–—]|(?:and|then|please|too)\b))/,
-  ),
+  buildCommand(/(?:put|save|insert|jot)/, IN_NOTE),
+  // "Write about the text in my note" speaks of what is there.
+  buildCommand(/(?:add|draft|write)/, IN_NOTE, /i|we|you|the|what|that/),
   /\b(save|add|put|write|append|stick|drop)\s+(it|that|this|them|these)\s+(in|to|into|onto)\s+(the|my|this)?\s*notes?\b/,
   /\b(save|add|append)\s+(it\s+)?(to|in)\s+(the\s+)?notes?\b/,
   /\bwrite\s+(it|that|this)\s+down\b/,
 ];
 
-function buildCommand(verb: RegExp, place: RegExp): RegExp {
-  return new RegExp(START.source + verb.source + BETWEEN.source + place.source);
+function buildCommand(verb: RegExp, place: RegExp, elsewhere = ELSEWHERE): RegExp {
+  const between = `\\b(?:(?!\\b(?:${elsewhere.source})\\b).){0,300}\\b`;
+  return new RegExp(START.source + verb.source + between + place.source);
 }
 
 /** "Can you add it?" wishes for something, "How do I add it?" doesn't. */
