@@ -131,12 +131,17 @@ interface Quotes {
   closing: string;
   /** A line in which one has begun, and goes on. */
   open: RegExp;
-  /** What opens the other kind, so that this one begins within it. */
+  /** What opens the other kind, so that this one begins within it. Double ones also follow an article: l’“amour”. */
   outer: RegExp;
 }
 
 const QUOTES: Record<'"' | "'", Quotes> = {
-  '"': { opening: "“", closing: "”", open: /[“„][^“„”]*$/, outer: /‘$/ },
+  '"': {
+    opening: "“",
+    closing: "”",
+    open: /[“„][^“„”]*$/,
+    outer: /‘$|\p{L}’$(?<!“[^”]*|‘[^’]*’)/u,
+  },
   "'": { opening: "‘", closing: "’", open: /‘[^‘’]*$/, outer: /[“„]$/ },
 };
 

@@ -75,6 +75,8 @@ test.each([
   ["a quote round bold words", "say “**Peace**‸", '"', "say “**Peace**”‸"],
   ["a quote in underlined words", "a <u>‸</u>", "'b'", "a <u>‘b’‸</u>"],
   ["a quote behind a Spanish mark", "¿‸", '"Quién"', "¿“Quién”‸"],
+  ["a quote behind an article", "‸", `l'"amour" d'"aimer"`, "l’“amour” d’“aimer”‸"],
+  ["the end of two quotes", "‸", `"He said: 'Don't go'"`, "“He said: ‘Don’t go’”‸"],
   ["a Hebrew abbreviation", "‸", `רש"י, ר' עקיבא`, `רש"י, ר' עקיבא‸`],
   ["a quote in Hebrew", "‸", `ה־"שָׁלוֹם"`, "ה־“שָׁלוֹם”‸"],
   ["bold words", "a **‸**", "b c d", "a **b c d‸**"],
