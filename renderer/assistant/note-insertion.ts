@@ -4,13 +4,14 @@ import { toMarkdownBlockquote, toMarkdownHighlight } from "../../shared/markdown
 import { basename } from "../../shared/paths";
 import type { TabPath } from "../../shared/workspace";
 import type { EditorHandle } from "../editor/editor-handle";
+import { readLineStart } from "../markdown/line-start";
 import { errorText } from "../ui/error-text";
 import { isSpecialPath } from "../workspace/tab-paths";
 
 export type InsertionResult =
   | {
       ok: true;
-      mode: "editor-cursor" | "editor-selection" | "editor-block" | "file-append";
+      mode: "editor-cursor" | "editor-block" | "file-append";
       path: TabPath | null;
     }
   | { ok: false; reason: "empty-content" | "no-active-note" }
@@ -30,7 +31,10 @@ interface InsertionDeps {
 
 export type NoteInsertionService = ReturnType<typeof createNoteInsertionService>;
 
-/** Puts texts into the open note: in its editor, and without one at the note's end. Never fails. */
+/**
+ * Puts texts into the open note: in its editor, and without one at the note's end. Selected words are what
+ * the person has asked about, so they stay. Never fails.
+ */
 export function createNoteInsertionService(deps: InsertionDeps) {
   const { getEditor, getActivePath, appendToNote, copyText } = deps;
 
@@ -55,26 +59,21 @@ export function createNoteInsertionService(deps: InsertionDeps) {
     return { ok: true, mode: place(editor), path: getActivePath() };
   }
 
+  /** Several lines, or one with a mark such as ">", would part what the caret is in. */
   function insertAtCursor(text: string): Promise<InsertionResult> {
-    return insert(text, (editor) => {
-      if (editor.belongsBelow()) return writeBlock(editor, text); // not into the title
-      editor.insertAtCursor(text);
+    const words = text.trim();
+    const isBlock = words.includes("\n") || readLineStart(words).length > 0;
+    return insert(words, (editor) => {
+      if (isBlock || editor.belongsBelow()) return writeBlock(editor, words);
+      insertWords(editor, words);
       return "editor-cursor";
-    });
-  }
-
-  function replaceSelection(text: string): Promise<InsertionResult> {
-    if (!getEditor()?.getActiveSelection()) return insertAtCursor(text);
-    return insert(text, (editor) => {
-      editor.replaceSelection(text);
-      return "editor-selection";
     });
   }
 
   const insertBlock = (text: string) => insert(text, (editor) => writeBlock(editor, text));
 
   function writeBlock(editor: EditorHandle, text: string): EditorMode {
-    editor.insertBlock(text);
+    editor.insertQuote(text);
     return "editor-block";
   }
 
@@ -82,8 +81,7 @@ export function createNoteInsertionService(deps: InsertionDeps) {
     /** Whether the text has reached the clipboard. */
     copy: async (text: string): Promise<boolean> => text !== "" && copyText(text),
     insertAtCursor,
-    replaceSelection,
-    insertAsHighlight: (text: string) => replaceSelection(toMarkdownHighlight(text)),
+    insertAsHighlight: (text: string) => insertAtCursor(toMarkdownHighlight(text)),
     insertAsQuote: (text: string, attribution?: string) =>
       insertBlock(text.trim() === "" ? "" : toMarkdownBlockquote(text.trim(), attribution)),
     async appendToActiveNote(text: string): Promise<InsertionResult> {
@@ -95,6 +93,25 @@ export function createNoteInsertionService(deps: InsertionDeps) {
         verses.length === 0 ? "" : formatVerseAsBlockquote(ref, verses, translationLabel),
       ),
   };
+}
+
+/** Puts words behind the caret or the selection, with a blank where they would touch others. */
+export function insertWords(editor: EditorHandle, words: string): void {
+  leaveSelection(editor);
+  const { from = 0 } = editor.getCursorContext() ?? {};
+  const text = editor.getContent();
+  const before = /[^\s([{“‘|]$/.test(text.slice(0, from)) ? " " : "";
+  const after = /^[\p{L}\p{N}]/u.test(text.slice(from)) ? " " : "";
+  editor.insertAtCursor(before + words + after);
+}
+
+/** Puts the caret behind the selected words; for a block, also behind what ends their sentence. */
+export function leaveSelection(editor: EditorHandle, isForBlock = false): void {
+  const selection = editor.getActiveSelection();
+  if (!selection) return;
+  const end = selection.from + selection.text.trimEnd().length;
+  const [rest = ""] = (isForBlock && /^\S* ?/.exec(editor.getContent().slice(end))) || [];
+  editor.focus(end + rest.length);
 }
 
 /** What the person reads of it, beginning with what was done: "Quoted ✓". */

@@ -1,5 +1,6 @@
 import { isAiSlashCommandId } from "../../../shared/ai/slash-commands";
 import type { AttachmentKind, StudyAttachment } from "../../../shared/study";
+import { insertWords, leaveSelection } from "../../assistant/note-insertion";
 import type { EditorHandle } from "../../editor/editor-handle";
 import { canBeEmbedded } from "../../media/attachment-names";
 import type { AppCommand } from "../../ui/app-command";
@@ -37,9 +38,13 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
   const toggle = (prefix: string) => withEditor((editor) => editor.togglePrefix(prefix));
   const wrap = (before: string, after: string, placeholder: string) =>
     withEditor((editor) => editor.wrapSelection(before, after, placeholder));
+  // The assistant runs them, too, while the words are selected that the person speaks of.
   const insertBlock = (text: string, caretOffset?: number) =>
-    withEditor((editor) => editor.insertBlock(text, caretOffset));
-  const insert = (text: string) => withEditor((editor) => editor.insertAtCursor(text));
+    withEditor((editor) => {
+      leaveSelection(editor, true);
+      editor.insertBlock(text, caretOffset);
+    });
+  const insert = (text: string) => withEditor((editor) => insertWords(editor, text));
   const embed = (kind: AttachmentKind | "any") =>
     withEditor(async (editor) => {
       const picked = await pickAttachment(kind);
@@ -285,7 +290,10 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
       name: "Footnote",
       description: "Insert a footnote reference and definition",
       category: "Insert",
-      action: withEditor((editor) => editor.insertFootnote()),
+      action: withEditor((editor) => {
+        leaveSelection(editor);
+        editor.insertFootnote();
+      }),
     },
     {
       id: "slash:math-block",
@@ -329,8 +337,7 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
       category: "Insert",
       action() {
         const today = formatDate(new Date());
-        const editor = getEditor();
-        if (editor) editor.insertAtCursor(today);
+        if (getEditor()) insert(today)();
         else notify({ kind: "info", message: today });
       },
     },
