@@ -189,13 +189,16 @@ export class NoteTyping {
    */
   #type(note: OpenNote | null, callId: string, { from, to, insert }: TextChange): void {
     if (!note) return;
+    const call = this.#calls.get(callId);
     const range = note.previews.findRange(callId);
     if (range) {
       const typed = note.shown.sliceString(range.from, range.to);
       if (!insert.startsWith(typed)) return;
-      const rest = { from: range.to, to: range.to, insert: insert.slice(typed.length) };
+      // In an edit the last letter comes again: so a selection grows with the words that are meant.
+      const known = call?.isAppend ? typed.length : Math.max(typed.length - 1, 0);
+      const rest = { from: range.from + known, to: range.to, insert: insert.slice(known) };
       this.#inputs.notes.typePreview(note.path, callId, rest);
-    } else if (this.#calls.get(callId)?.isRunning === false && !isInPreview(note, { from, to })) {
+    } else if (call?.isRunning === false && !isInPreview(note, { from, to })) {
       // Once its tool runs, a call whose preview is gone has its text in the note. Words that are being
       // written anew stay as they are: with a part of them changed, the rest would be left behind.
       this.#inputs.notes.typePreview(note.path, callId, { from, to, insert });

@@ -138,6 +138,16 @@ export class PaneEditor {
     return this.#state.doc.toString();
   }
 
+  get selected(): string {
+    const { from, to } = this.#state.selection.main;
+    return this.#state.sliceDoc(from, to);
+  }
+
+  select(words: string): void {
+    const anchor = this.text.indexOf(words);
+    this.#take(this.#state.update({ selection: { anchor, head: anchor + words.length } }));
+  }
+
   /** Types at the end of the text, or at a place in it. */
   write(insert: string, at = this.text.length): void {
     this.type({ from: at, to: at, insert });
