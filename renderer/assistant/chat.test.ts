@@ -165,6 +165,24 @@ test("puts a whole reply into the note when asked to, and says so for a while", 
   expect(holds()).toBe(0);
 });
 
+test.each([
+  ["Your note has two headings.", 1],
+  ["Your note has two headings. Which of them do you mean?", 0],
+])("of what follows a tool, “%s” is saved %i times", async (text, times) => {
+  const { saved, ask, tell } = openChat();
+  await ask("Add a prayer to my note");
+  const call = { callId: "1", name: "read_note", args: null };
+  tell(
+    say("Let me see."),
+    { kind: "tool-call-start", ...call, requiresApproval: false, destructive: false },
+    { kind: "tool-call-result", callId: "1", ok: true, summary: "Read" },
+    say(text.slice(0, 9)),
+  );
+  await vi.advanceTimersByTimeAsync(16);
+  tell(say(text.slice(9)), end);
+  expect(saved).toHaveLength(times);
+});
+
 test("stops before the question has left, and forgets what a new chat has left behind", async () => {
   const { chat, asked, cancelled, ask } = openChat();
   chat.setInput("Wait");

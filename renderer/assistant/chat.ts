@@ -71,6 +71,8 @@ export class Chat extends Store<ChatSnapshot> {
   #news = "";
   /** Whether tools have run since the last word: what comes is another paragraph. */
   #hasPaused = false;
+  /** What the reply says since its last tool has run. */
+  #answer = "";
   #summary: SummaryRun | null = null;
 
   constructor(deps: ChatDeps) {
@@ -230,9 +232,11 @@ export class Chat extends Store<ChatSnapshot> {
     this.#news = "";
     const gap = this.#hasPaused ? "\n\n" : "";
     this.#hasPaused = false;
-    this.#changeReply(({ content }) => ({
-      content: content === "" ? text : content + gap + text,
-    }));
+    this.#changeReply(({ content }) => {
+      const isBeginning = content === "" || gap !== "";
+      this.#answer = isBeginning ? text : this.#answer + text;
+      return { content: content === "" ? text : content + gap + text };
+    });
   };
 
   #takeEnd(event: Extract<AiChatEvent, { kind: "done" }>): void {
@@ -263,7 +267,8 @@ export class Chat extends Store<ChatSnapshot> {
 
   async #autoSaveOnIntent(note: OpenNote): Promise<void> {
     const [question, reply] = this.getState().messages.slice(-2);
-    if (!reply || !shouldAutoSaveReply(note.path, question, reply)) return;
+    const answer = reply && { ...reply, content: this.#answer };
+    if (!reply || !shouldAutoSaveReply(note.path, question, answer)) return;
     const release = note.hold();
     try {
       await this.#deps.appendToNote(note, reply.content.trim());

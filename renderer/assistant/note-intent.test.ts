@@ -105,6 +105,8 @@ test.each([
     false,
   ],
   ["not an empty one", { content: " " }, false],
+  ["not one that asks back", { content: "It has two. Which “one”, **a or b?**\n" }, false],
+  ["one that ends with a question", { content: "Pray.\n\nWhom do you trust?" }, true],
 ])("saves of all replies %s", (_name, change, isSaved) => {
   const question: ChatPanelMessage = { id: "q", role: "user", content: "Write that down" };
   const reply: ChatPanelMessage = { id: "r", role: "assistant", content: "Amen", ...change };

@@ -57,6 +57,9 @@ export function hasNoteIntent(text: string): boolean {
     );
 }
 
+/** A single line that ends with a question asks the person back. What is longer may end so, too. */
+const ASKS_BACK_RE = /^.*[?？؟][^\p{L}\n]{0,5}$/u;
+
 /** Whether a reply belongs in the open note, and the model has left it in the chat. */
 export function shouldAutoSaveReply(
   notePath: string | null,
@@ -64,7 +67,8 @@ export function shouldAutoSaveReply(
   reply: ChatPanelMessage | undefined,
 ): boolean {
   if (notePath === null || question?.role !== "user" || reply?.role !== "assistant") return false;
-  if (reply.content.trim() === "" || !hasNoteIntent(question.content)) return false;
+  const answer = reply.content.trim();
+  if (answer === "" || ASKS_BACK_RE.test(answer) || !hasNoteIntent(question.content)) return false;
   return !reply.tools?.some(({ name, status }) => {
     const tool = findTool(name);
     if (status?.ok) return tool?.isWriting;
