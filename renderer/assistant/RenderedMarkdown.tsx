@@ -2,7 +2,7 @@ import { memo, type ReactNode, useMemo } from "react";
 import type { BibleBook, VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
 import { findDirection } from "../notes/text-direction";
-import { type ChatBlock, markOfIndex, parseMarkdown } from "./reply-blocks";
+import { type ChatBlock, markOfIndex, parseMarkdown, splitItem } from "./reply-blocks";
 import { type InlinePiece, splitChatBibleRefs, splitInlineMarkdown } from "./reply-text";
 
 /** What makes the Bible references of a reply stand out, and what they do. */
@@ -17,10 +17,13 @@ interface RenderedMarkdownProps {
   isStreaming: boolean;
   /** `null` until the books of the Bible are known. */
   refs: ChatRefContext | null;
+  /** Whether it is set in below an item of a list. */
+  isInner?: boolean;
 }
 
 /** A reply of the assistant. Nothing in it becomes markup. */
-export function RenderedMarkdown({ text, isStreaming, refs }: RenderedMarkdownProps) {
+export function RenderedMarkdown(props: RenderedMarkdownProps) {
+  const { text, isStreaming, refs, isInner } = props;
   const blocks = useMemo(() => parseMarkdown(text), [text]);
   if (blocks.length === 0) return isStreaming && <p className="ai-composing">Composing…</p>;
   return blocks.map((block, i) => (
@@ -30,19 +33,19 @@ export function RenderedMarkdown({ text, isStreaming, refs }: RenderedMarkdownPr
       block={block}
       hasCaret={isStreaming && i === blocks.length - 1}
       refs={refs}
+      isInner={isInner}
     />
   ));
 }
 
-interface MarkdownBlockProps {
+interface MarkdownBlockProps extends Pick<RenderedMarkdownProps, "refs" | "isInner"> {
   block: ChatBlock;
   hasCaret: boolean;
-  refs: ChatRefContext | null;
 }
 
 /** A block is read anew with each piece of a reply, and drawn anew only when it says something else. */
 const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
-  const { block, hasCaret, refs } = props;
+  const { block, hasCaret, refs, isInner } = props;
   const caret = hasCaret && <span className="ai-cursor" aria-hidden="true" />;
   switch (block.kind) {
     case "heading": {
@@ -78,7 +81,7 @@ const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
     case "bullets":
       return (
         <ul className="ai-list">
-          <Items {...{ block, caret, refs }} markOf={markOfIndex} />
+          <Items {...{ block, caret, refs }} markOf={isInner ? () => "–" : markOfIndex} />
         </ul>
       );
     case "ordered":
@@ -107,16 +110,24 @@ interface ItemsProps {
 }
 
 function Items({ block: { items }, markOf, caret, refs }: ItemsProps) {
-  return items.map((item, i) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows at its end
-    <li key={i} className="ai-item" dir={findDirection(item) ?? "auto"}>
-      <span className="ai-marker">{markOf(i)}</span>
-      <span>
-        <InlineText text={item} refs={refs} />
-        {i === items.length - 1 && caret}
-      </span>
-    </li>
-  ));
+  return items.map((item, i) => {
+    const { line, inner } = splitItem(item);
+    const ownCaret = i === items.length - 1 && caret;
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows at its end
+      <li key={i} className="ai-item" dir={findDirection(item) ?? "auto"}>
+        <span className="ai-marker">{markOf(i)}</span>
+        <div>
+          <InlineText text={line} refs={refs} />
+          {inner === "" ? (
+            ownCaret
+          ) : (
+            <RenderedMarkdown text={inner} isStreaming={Boolean(ownCaret)} refs={refs} isInner />
+          )}
+        </div>
+      </li>
+    );
+  });
 }
 
 interface InlineTextProps {

@@ -7,6 +7,7 @@ export type ChatBlock =
   | { kind: "paragraph"; text: string }
   | { kind: "heading"; level: number; text: string }
   | { kind: "blockquote"; text: string }
+  /** An item is a line, and below it what is set in there. */
   | { kind: "bullets"; items: string[] }
   | { kind: "ordered"; items: string[]; start: number }
   | { kind: "code"; lang: string; body: string };
@@ -14,6 +15,8 @@ export type ChatBlock =
 type List = Extract<ChatBlock, { items: string[] }>;
 
 const FENCE = "```";
+/** What begins a block of its own where it is set in below an item: a point, a quotation, a table or code. */
+const INNER_BLOCK_RE = /^\s+(?:[-*+>]\s|\d+\.\s|\||```)/;
 const TABLE_RULE_RE = /^\s*\|[\s|:]*-[\s|:-]*$/;
 
 /** Reads a reply line by line. What is unfinished at its end counts as it stands. */
@@ -79,10 +82,12 @@ export function parseMarkdown(text: string): ChatBlock[] {
       addItem(item, { kind: "ordered", items: [], start: Number(number) || 1 });
     } else if (list !== null && /^\s+\S/.test(line)) {
       const { items }: List = list;
-      items.push(`${items.pop()} ${line.trim()}`);
+      const item = items.pop() ?? "";
+      const isApart = lines[i - 1]?.trim() === "";
+      const goesOn = !isApart && !item.includes("\n") && !INNER_BLOCK_RE.test(line);
+      items.push(item + (goesOn ? ` ${line.trim()}` : `${isApart ? "\n" : ""}\n${trimmed}`));
     } else if (trimmed === "") {
-      endParagraph();
-      endList();
+      endParagraph(); // a list may go on behind it
     } else {
       endList();
       paragraph.push(trimmed);
@@ -91,6 +96,13 @@ export function parseMarkdown(text: string): ChatBlock[] {
   endParagraph();
   endList();
   return blocks;
+}
+
+/** An item's own line, and the text that is set in below it, to be read like a reply. */
+export function splitItem(item: string): { line: string; inner: string } {
+  const [line = "", ...inner] = item.split("\n");
+  const indent = Math.min(...inner.filter(Boolean).map((line) => line.search(/\S/)));
+  return { line, inner: inner.map((line) => line.slice(indent)).join("\n") };
 }
 
 /** A table's cells in columns, as plain text. Its second line becomes a thin one. */
