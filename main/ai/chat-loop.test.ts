@@ -233,10 +233,11 @@ test("ends well when only the last words fail", async () => {
   expect(eventsOf("error")).toEqual([]);
 });
 
-test("ends after four turns of tools", async () => {
+test("answers without tools after four turns with them", async () => {
   script = Array.from({ length: 9 }, () => ({ toolCalls: [call("get_verse")] }));
   await ask({ enableTools: true });
-  expect(asked).toHaveLength(4);
+  expect(asked.map(({ enableTools }) => enableTools)).toEqual([true, true, true, true, false]);
+  expect(asked[4]?.messages.at(-1)?.content).toBe("Result of get_verse");
   expect(eventsOf("tool-call-result").map(({ callId }) => callId)).toEqual([
     "call_0_0",
     "call_1_0",

@@ -86,11 +86,12 @@ export async function runChat(request: ChatRequest, signal: AbortSignal): Promis
   if (chatTrace) emit({ kind: "trace-ready", conversationId, traceId: chatTrace.id });
 }
 
-/** Goes on until the model calls no tool, or must not call any more. */
+/** Goes on until the model calls no tool, or must not call any more. The last turn has none to call. */
 async function takeTurns(run: Run): Promise<void> {
   const { request, chatTrace, conversation } = run;
-  const enableTools = request.enableTools === true;
-  for (let turn = 0; turn < MAX_TOOL_TURNS && run.abortReason === null; turn++) {
+  for (let turn = 0; turn <= MAX_TOOL_TURNS && run.abortReason === null; turn++) {
+    const isLast = turn === MAX_TOOL_TURNS;
+    const enableTools = request.enableTools === true && !isLast;
     const totalToolCalls = run.toolCallCount;
     trace(chatTrace, "model-turn-start", { turn, enableTools, totalToolCalls });
     const { toolAllowList } = request;
@@ -106,7 +107,7 @@ async function takeTurns(run: Run): Promise<void> {
     // The model would begin a call anew that has found no room, and find none again.
     const isCut = answer.finishReason === "length" && !answer.toolCalls.every(isWhole);
     const toolCalls = isCut ? answer.toolCalls.filter(isWhole) : answer.toolCalls;
-    if (toolCalls.length === 0) return;
+    if (toolCalls.length === 0 || isLast) return;
 
     const calls = toHistoryCalls(toolCalls, turn);
     const message: ChatMessage = { role: "assistant", content: answer.text, tool_calls: calls };

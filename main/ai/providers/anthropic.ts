@@ -102,7 +102,7 @@ function offerTools({ enableTools, toolAllowList, messages }: TurnInput): Record
   const hasCalls = messages.some(
     (message) => message.role === "assistant" && message.tool_calls?.length,
   );
-  return hasCalls ? { tools: buildToolCatalog(), tool_choice: { type: "none" } } : {};
+  return hasCalls ? { tools: buildToolCatalog(toolAllowList), tool_choice: { type: "none" } } : {};
 }
 
 function buildToolCatalog(allowList?: readonly string[]): ToolEntry[] {
