@@ -4,9 +4,19 @@ import { isRecord } from "../../../shared/settings";
 
 /** `null` for what is no JSON, or no object. */
 export function parseFields(text: string): Record<string, unknown> | null {
+  const value = parseJson(text);
+  return isRecord(value) ? value : null;
+}
+
+/** What the body of a failed response holds. Google's are lists of one. */
+export function parseFailure(body: string): Record<string, unknown> {
+  const value = parseJson(body);
+  return fieldsOf(Array.isArray(value) ? value[0] : value);
+}
+
+function parseJson(text: string): unknown {
   try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : null;
+    return JSON.parse(text);
   } catch {
     return null;
   }

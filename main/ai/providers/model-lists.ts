@@ -1,5 +1,5 @@
 import type { CredentialTestResult, ProviderModelInfo } from "../../../shared/ai/keys";
-import { fieldsOf, findFailureText, listOf, parseFields, textOf } from "./fields";
+import { fieldsOf, findFailureText, listOf, parseFailure, textOf } from "./fields";
 import { askProvider, readFailure } from "./requests";
 
 interface ModelListRequest {
@@ -28,7 +28,7 @@ export async function requestModels({
 
 /** With what the provider says about it; what isn't written for people is shown as it came. */
 export function describeRefusal(who: string, status: number, body: string): string {
-  const said = findFailureText(parseFields(body) ?? {}) || body;
+  const said = findFailureText(parseFailure(body)) || body;
   return `${who} returned ${status}${said && `: ${said.slice(0, 200)}`}`;
 }
 

@@ -49,9 +49,10 @@ function hostOf(url: string): string {
   throw new Error("The endpoint URL is no web address. Correct it in Settings → AI.");
 }
 
-/** What a failed response says; empty when it can't be read. */
+/** What a failed response says; empty when it can't be read, or is the web page of a server in between. */
 export async function readFailure(response: Response, key?: string): Promise<string> {
-  return withoutKey(await response.text().catch(() => ""), key);
+  const body = await response.text().catch(() => "");
+  return /^\s*</.test(body) ? "" : withoutKey(body, key);
 }
 
 /** Some providers repeat the key in what they say about it. */

@@ -26,6 +26,8 @@ test.each<[number, string, string, string, string]>([
   ],
   [429, error("quota"), OPENAI, "gpt-4o", "is rate-limiting your account (429)"],
   [402, "Pay first", OTHER, "a", "a billing error: Pay first. Check"],
+  [413, error("Too large. See /billing"), OTHER, "a", "Provider returned 413: Too large. See /b"],
+  [400, `[${error("API key not valid.")}]`, OTHER, "a", "Provider returned 400: API key not"],
   [403, error("Out of credits"), OTHER, "a", "a billing error: Out of credits. Check"],
   [400, "no model here", OTHER, "a", "Provider returned 400: no model here"],
 ])("%i %s from %s for %s", (status, body, baseUrl, model, text) => {

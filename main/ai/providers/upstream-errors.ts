@@ -1,5 +1,5 @@
 import { AI_HOSTS } from "../../../shared/ai/hosts";
-import { fieldsOf, parseFields, textOf } from "./fields";
+import { fieldsOf, parseFailure, textOf } from "./fields";
 
 /** Says what went wrong with a request of the chat-completions protocol, and what to do about it. */
 export function friendlyUpstreamError(
@@ -8,7 +8,7 @@ export function friendlyUpstreamError(
   baseUrl: string,
   model: string,
 ): string {
-  const error = fieldsOf(parseFields(body)?.error);
+  const error = fieldsOf(parseFailure(body).error);
   const message = textOf(error.message);
   const excerpt = body.slice(0, 400);
   const isOpenAi = leadsTo(AI_HOSTS.openai, baseUrl);
@@ -45,7 +45,8 @@ export function friendlyUpstreamError(
   if (status === 429) {
     return "The provider is rate-limiting your account (429). Wait a minute and try again, or check that the key has billing / credits attached on the provider's dashboard.";
   }
-  if (status === 402 || /quota|credit|billing/i.test(message)) {
+  // What is too large for a free plan isn't unpaid, though Groq tells there where one can pay for more.
+  if (status === 402 || (status !== 413 && /quota|credit|billing/i.test(message))) {
     return `The provider returned a billing error: ${message || excerpt}. Check that the account behind this key has credits / an active subscription.`;
   }
   const said = message || excerpt;
