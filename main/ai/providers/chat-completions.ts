@@ -15,7 +15,7 @@ import { friendlyUpstreamError, leadsTo } from "./upstream-errors";
 const MAX_DESCRIPTION_CHARS = 1024;
 
 export interface OpenAiCompatTurnOptions {
-  /** Without the "/v1" that each request adds. */
+  /** With its version, such as "/v1". */
   baseUrl: string;
   apiKey?: string;
   model: string;
@@ -31,7 +31,7 @@ export async function runOpenAiCompatTurn(
   const isStrict = isLocal || leadsTo(AI_HOSTS.mistral, baseUrl);
   const body = completionRequest(input, model, isStrict);
   const request = {
-    url: `${baseUrl}/v1/chat/completions`,
+    url: `${baseUrl}/chat/completions`,
     headers: apiKey ? bearer(apiKey) : {},
     key: apiKey,
     isLocal,

@@ -20,7 +20,7 @@ export const openAiAdapter: ProviderAdapter = {
         "No default OpenAI model selected. Open Settings → AI → OpenAI and pick one (e.g. `gpt-4o-mini`).",
     };
     const { credential, model } = await readChoices("openai", missing, context.signal);
-    const options = { baseUrl: OPENAI_BASE_URL, apiKey: credential.secret, model };
+    const options = { baseUrl: `${OPENAI_BASE_URL}/v1`, apiKey: credential.secret, model };
     return runOpenAiCompatTurn(input, context, options);
   },
   validateCredential: ({ secret }) => testKey(() => fetchOpenAiModels(secret)),
@@ -62,7 +62,7 @@ export const llamaAdapter: ProviderAdapter = {
   authType: "none",
   async runTurn(input, context) {
     const { baseUrl } = await untilAborted(ensureLlamaServerRunning(), context.signal);
-    const options = { baseUrl, model: "local", isLocal: true };
+    const options = { baseUrl: `${baseUrl}/v1`, model: "local", isLocal: true };
     return runOpenAiCompatTurn(input, context, options).catch(async (failure) => {
       const hasAnswered = failure instanceof FailedResponse;
       if (hasAnswered || context.signal.aborted) throw failure;
@@ -74,7 +74,7 @@ export const llamaAdapter: ProviderAdapter = {
 };
 
 function fetchOpenAiModels(key: string): Promise<unknown> {
-  return fetchModelsList(OPENAI_BASE_URL, key, "openai");
+  return fetchModelsList(`${OPENAI_BASE_URL}/v1`, key, "openai");
 }
 
 async function fetchEndpointModels(credential: ResolvedCredential): Promise<unknown> {
@@ -82,7 +82,7 @@ async function fetchEndpointModels(credential: ResolvedCredential): Promise<unkn
 }
 
 function fetchModelsList(baseUrl: string, key: string, who: string): Promise<unknown> {
-  return requestModels({ url: `${baseUrl}/v1/models`, headers: bearer(key), key, who });
+  return requestModels({ url: `${baseUrl}/models`, headers: bearer(key), key, who });
 }
 
 function resolveBaseUrl({ baseUrl }: ResolvedCredential): string {
@@ -92,7 +92,8 @@ function resolveBaseUrl({ baseUrl }: ResolvedCredential): string {
   );
 }
 
-/** People write an endpoint with and without the "/v1" that each request adds. */
+/** People write an endpoint with and without its version. Google has "/v1beta/openai", Z.ai "/api/paas/v4". */
 function normalizeBaseUrl(url: string): string {
-  return url.trim().replace(/\/+$/, "").replace(/\/v1$/, "");
+  const address = url.trim().replace(/\/+$/, "");
+  return /[^/]\/v\d\w*(\/|$)/.test(address) ? address : `${address}/v1`;
 }
