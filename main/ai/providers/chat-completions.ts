@@ -60,6 +60,8 @@ type RequestBody = Record<string, unknown>;
 const OTHER_WAYS: Record<string, (body: RequestBody) => RequestBody | null> = {
   // Mistral
   stream_options: ({ stream_options, ...rest }) => (stream_options ? rest : null),
+  // Kimi, and the newer models of Claude behind a proxy
+  temperature: ({ temperature, ...rest }) => (temperature === undefined ? null : rest),
   // OpenAI's newest models call tools only where they don't think first.
   reasoning_effort: (body) =>
     body.tools && !body.reasoning_effort ? { ...body, reasoning_effort: "none" } : null,
