@@ -1,6 +1,6 @@
 import type { ChatMessage, HistoryToolCall } from "../../../shared/ai/chat";
 import { AI_HOSTS } from "../../../shared/ai/hosts";
-import { isNewGenOpenAiModel } from "../../../shared/ai/reply-limits";
+import { isNewGenOpenAiModel, MAX_REPLY_TOKENS } from "../../../shared/ai/reply-limits";
 import { type AiToolDefinition, offeredTools } from "../tools/catalogue";
 import type { ThoughtfulBlock, ToolCall, TurnContext, TurnInput, TurnResult } from "../turn";
 import { fieldsOf, listOf, parseFields, textOf } from "./fields";
@@ -23,7 +23,36 @@ export interface OpenAiCompatTurnOptions {
   isLocal?: boolean;
 }
 
+/** By address and model: those whose thoughts have once left no room for a reply. */
+const needRoom = new Set<string>();
+
 export async function runOpenAiCompatTurn(
+  input: TurnInput,
+  context: TurnContext,
+  options: OpenAiCompatTurnOptions,
+): Promise<TurnResult> {
+  const name = `${options.baseUrl} ${options.model}`;
+  const cut = needRoom.has(name) ? null : await requestTurn(input, context, options);
+  if (cut && (options.isLocal || !isCutAtOnce(cut) || input.maxTokens >= MAX_REPLY_TOKENS)) {
+    return cut;
+  }
+  try {
+    const roomy = { ...input, maxTokens: Math.max(input.maxTokens, MAX_REPLY_TOKENS) };
+    const result = await requestTurn(roomy, context, options);
+    needRoom.add(name);
+    return result;
+  } catch (failure) {
+    if (!(failure instanceof FailedResponse)) throw failure;
+    needRoom.delete(name); // some models have less, and some accounts can't pay for it
+    return cut ?? requestTurn(input, context, options);
+  }
+}
+
+function isCutAtOnce({ finishReason, text, toolCalls }: TurnResult): boolean {
+  return finishReason === "length" && text.trim() === "" && toolCalls.length === 0;
+}
+
+async function requestTurn(
   input: TurnInput,
   { signal, emit }: TurnContext,
   { baseUrl, apiKey, model, isLocal = false }: OpenAiCompatTurnOptions,
