@@ -186,10 +186,14 @@ function withValidArguments(call: HistoryToolCall): HistoryToolCall {
   return parseFields(args) ? call : { ...call, function: { name, arguments: "{}" } };
 }
 
+/** Of the reasons for an end those that leave half a reply. Each service has its own beside "content_filter". */
+const BREAK_RE = /error|filter|sensitive|insufficient/;
+
 function takeChunk(reply: Reply, chunk: Record<string, unknown>): void {
   const choice = fieldsOf(listOf(chunk.choices)[0]);
   const delta = fieldsOf(choice.delta);
   reply.addText(readText(delta.content));
+  reply.refusal += textOf(delta.refusal);
   keepThoughts(reply, delta);
 
   const fragments = listOf(delta.tool_calls).map(fieldsOf);
@@ -199,10 +203,15 @@ function takeChunk(reply: Reply, chunk: Record<string, unknown>): void {
     if (typeof fieldsOf(called).arguments === "string") reply.showArguments(index);
   }
 
-  const reason = choice.finish_reason;
-  if (reason === "stop" || reason === "length" || reason === "tool_calls") {
-    reply.finishReason = reason;
+  const reason = textOf(choice.finish_reason);
+  if (reason && reply.refusal) throw new Error(reply.refusal);
+  if (BREAK_RE.test(reason)) {
+    throw new Error(
+      `The provider broke off its reply (${reason}). Try again, or ask in other words.`,
+    );
   }
+  if (reason === "stop" || reason === "tool_calls") reply.finishReason = reason;
+  if (reason.endsWith("length")) reply.finishReason = "length"; // Mistral also has "model_length"
   if (reason) reply.isOver = true;
 
   const { prompt_tokens: input, completion_tokens: output } = fieldsOf(chunk.usage);

@@ -11,6 +11,8 @@ export class Reply {
   /** All that is to go back when the model has thought, by its place. */
   readonly blocks = new Map<number, ThoughtfulBlock>();
   hasThoughts = false;
+  /** Why the model doesn't answer, in its words. */
+  refusal = "";
   finishReason: TurnResult["finishReason"] = null;
   /** Whether the provider has said that the reply is over, for whatever reason. */
   isOver = false;
