@@ -234,11 +234,11 @@ function isWhole(call: ToolCall): boolean {
 /** Some models write the ids themselves. With the same for two calls, a double click would allow both. */
 function toHistoryCalls(toolCalls: ToolCall[], turn: number): HistoryToolCall[] {
   const ids = new Set<string>();
-  return toolCalls.map(({ id: givenId, name, arguments: args }, i) => {
+  return toolCalls.map(({ id: givenId, name, arguments: args, ...extra }, i) => {
     let id = givenId || `call_${turn}_${i}`;
     while (ids.has(id)) id += `_${i}`;
     ids.add(id);
-    return { id, type: "function", function: { name, arguments: args } };
+    return { id, type: "function", function: { name, arguments: args }, ...extra };
   });
 }
 

@@ -34,6 +34,8 @@ export interface ToolCall {
   name: string;
   /** Meant to be a JSON object; it may be empty or cut. */
   arguments: string;
+  /** Google's signature, which has to go back with the call. */
+  extra_content?: unknown;
 }
 
 /** A piece of a reply that holds thoughts, as its provider sent it. It alone reads it, and wants it back. */

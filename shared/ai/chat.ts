@@ -48,6 +48,8 @@ export interface HistoryToolCall {
     /** As the model wrote it: meant to be a JSON object, but it may not parse. */
     arguments: string;
   };
+  /** What the provider has sent with it, and wants back. */
+  extra_content?: unknown;
 }
 
 export type AiChatEvent = { conversationId: string } & (

@@ -260,13 +260,18 @@ function mergeToolCallDelta(
   toolCalls: Map<number, ToolCall>,
   fragments: Record<string, unknown>[],
 ): void {
-  for (const { index, id, function: called } of fragments) {
+  for (const { index, id, function: called, extra_content: extra } of fragments) {
     if (typeof index !== "number") continue;
-    const call = toolCalls.get(index) ?? { id: "", name: "", arguments: "" };
     const { name, arguments: args } = fieldsOf(called);
+    const known = toolCalls.get(index);
+    // Older versions of Ollama count no calls. An id alone proves nothing, as some give each piece its own.
+    const isAnother = Boolean(known?.id && id && id !== known.id && name);
+    if (known && isAnother) toolCalls.set(index - 1 / (toolCalls.size + 1), known); // right before it
+    const call: ToolCall = known && !isAnother ? known : { id: "", name: "", arguments: "" };
     call.id = textOf(id) || call.id;
     call.name = textOf(name) || call.name;
     call.arguments += textOf(args);
+    if (extra) call.extra_content = extra;
     toolCalls.set(index, call);
   }
 }
