@@ -38,11 +38,14 @@ test.each([
   ["openai-compat", "deepseek-reasoner"],
   ["openai-compat", "kimi-k2-thinking"],
   ["openai-compat", "google/gemini-3-pro"],
+  ["openai-compat", "gemini-3-pro-preview"],
+  ["openai-compat", "anthropic/claude-opus-4-7"],
+  ["openai-compat", "qwen3:8b"],
   ["openai-compat", "magistral-medium-latest"],
   ["openai-compat", "minimax-m2"],
   ["llama", "tiny"],
 ])(
-  "%s with %s: calls tools, is stopped for calling too many, and has the last word",
+  "%s with %s: calls tools, for too long or too many, and has the last word",
   async (provider, model) => {
     const folder = await makeTemporaryFolder();
     setAppFolders({ userData: folder, documents: folder, resources: folder });
@@ -56,7 +59,7 @@ test.each([
       })),
     ];
     const last: Step[] = [{ think: "A psalm." }, { say: "Psalm 23" }];
-    const replies = [lookUp(3, "a"), lookUp(2, "b"), lookUp(9, "c"), last];
+    let replies: Step[][] = [];
     const { address } = await startAiProvider({
       key: provider === "llama" ? null : "key",
       answer: () => replies.shift() ?? [],
@@ -69,22 +72,30 @@ test.each([
     });
     vi.mocked(ensureLlamaServerRunning).mockResolvedValue({ baseUrl: address, modelId: "tiny" });
 
-    vi.mocked(broadcast).mockClear();
-    await startChat({
-      conversationId: "c",
-      provider,
-      messages: [
-        { role: "system", content: "You help." },
-        { role: "user", content: "Who is my shepherd?" },
-      ],
-      enableTools: true,
-    });
-    const events = vi.mocked(broadcast).mock.calls.map(([, event]) => event as AiChatEvent);
-    expect(replies).toEqual([]);
-    expect(events.filter(({ kind }) => kind === "tool-call-result")).toHaveLength(10);
-    expect(
-      events.flatMap((event) => (event.kind === "text-delta" ? [event.text] : [])).join(""),
-    ).toBe("Psalm 23");
-    expect(events.at(-1)).toMatchObject({ kind: "done", stopReason: "end", contextTokens: 120 });
+    const tooMany = [lookUp(3, "a"), lookUp(2, "b"), lookUp(9, "c"), last];
+    const tooLong = [..."abcd"].map((name) => lookUp(2, name));
+    for (const [script, callCount] of [
+      [tooMany, 10],
+      [[...tooLong, last], 8],
+    ] as const) {
+      replies = [...script];
+      vi.mocked(broadcast).mockClear();
+      await startChat({
+        conversationId: "c",
+        provider,
+        messages: [
+          { role: "system", content: "You help." },
+          { role: "user", content: "Who is my shepherd?" },
+        ],
+        enableTools: true,
+      });
+      const events = vi.mocked(broadcast).mock.calls.map(([, event]) => event as AiChatEvent);
+      expect(replies).toEqual([]);
+      expect(events.filter(({ kind }) => kind === "tool-call-result")).toHaveLength(callCount);
+      expect(
+        events.flatMap((event) => (event.kind === "text-delta" ? [event.text] : [])).join(""),
+      ).toBe("Psalm 23");
+      expect(events.at(-1)).toMatchObject({ kind: "done", stopReason: "end", contextTokens: 120 });
+    }
   },
 );

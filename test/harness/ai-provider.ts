@@ -14,7 +14,9 @@ export type Step =
   | { waitMs: number }
   /** Ends the reply for want of room: that of the reply, or the model's own. */
   | { cutShort: true | "full" }
-  /** Refuses to answer, with or without a reason. Only the Messages API has that. */
+  /** Ends it in the middle, for a reason that only chat completions know. */
+  | { breakOff: "error" | "content_filter" | "insufficient_system_resource" }
+  /** Refuses to answer. The Messages API may give no reason. */
   | { decline: string | null }
   /** What the reply counts, in place of the usual numbers. */
   | { tokens: { input: number; output: number } }
@@ -29,6 +31,8 @@ export interface Refusal {
   status: number;
   message?: string;
   code?: string;
+  /** What a server in between says in place of the provider. */
+  page?: string;
   headers?: Record<string, string>;
 }
 
@@ -56,16 +60,21 @@ type Frame = string | { waitMs: number } | "hang up" | "end early" | "fall silen
 
 interface Protocol {
   /** Why the real ones would refuse the request; `null` when they wouldn't. */
-  findFault: (body: Body, headers: IncomingMessage["headers"]) => string | null;
+  findFault: (body: Body, headers: IncomingMessage["headers"]) => string | Refusal | null;
   stream: (steps: Step[], body: Body) => Iterable<Frame>;
-  describeFailure: (refusal: Refusal) => object;
+  describeFailure: (refusal: Refusal, body: Body) => object;
 }
+
+/** Where the services have their interfaces, each with its own version. */
+const ROOT_RE =
+  /^(\/v1|\/v1beta\/openai|\/api\/paas\/v4|\/client\/v4\/accounts\/\w+\/ai\/v1)(?=\/)/;
 
 /** A server that answers as the remote providers and the local model server do, from a script. */
 export async function startAiProvider(options: ProviderOptions) {
   const questions: ProviderQuestion[] = [];
   const server = createServer(async (request, response) => {
     const path = request.url ?? "";
+    const place = path.replace(ROOT_RE, "");
     const { headers } = request;
     const protocol = path === "/v1/messages" || headers["x-api-key"] ? messages : chatCompletions;
     const ended = new Promise<void>((resolve) => response.on("close", () => resolve()));
@@ -75,22 +84,22 @@ export async function startAiProvider(options: ProviderOptions) {
 
     const refuse = (refusal: Refusal) => {
       response.writeHead(refusal.status, {
-        "content-type": "application/json",
+        "content-type": refusal.page ? "text/html" : "application/json",
         ...refusal.headers,
       });
-      response.end(JSON.stringify(protocol.describeFailure(refusal)));
+      response.end(refusal.page ?? JSON.stringify(protocol.describeFailure(refusal, body)));
     };
     const { key = "test-key" } = options;
     const isKeyRight =
       key === null || headers["x-api-key"] === key || headers.authorization === `Bearer ${key}`;
     if (path === "/health") return response.end('{"status":"ok"}');
     if (!isKeyRight) return refuse({ status: 401, message: "invalid x-api-key" });
-    if (path === "/v1/models") return response.end(JSON.stringify(MODELS));
-    if (path !== "/v1/messages" && path !== "/v1/chat/completions") {
+    if (place === "/models") return response.end(JSON.stringify(MODELS));
+    if (path !== "/v1/messages" && place !== "/chat/completions") {
       return refuse({ status: 404, message: `Unknown request URL: ${path}` });
     }
     const fault = body ? protocol.findFault(body, headers) : "The body is not valid JSON.";
-    if (fault) return refuse({ status: 400, message: fault });
+    if (fault) return refuse(typeof fault === "string" ? { status: 400, message: fault } : fault);
     const answer = options.answer(question);
     if (!Array.isArray(answer)) return refuse(answer);
     await send(protocol.stream(answer, body), response, options.pauseMs ?? 0);
@@ -176,22 +185,30 @@ const chatCompletions: Protocol = {
         for (const delta of service.think?.(step.think) ?? []) yield chunk(delta);
       } else if ("say" in step) {
         for (const text of pieces(step.say)) yield chunk(service.say?.(text) ?? { content: text });
+      } else if ("decline" in step) {
+        for (const refusal of pieces(step.decline ?? "")) yield chunk({ refusal });
       } else if ("fail" in step) {
         const error = { code: 500, message: step.fail };
         yield step.asLine ? `error: ${JSON.stringify(error)}\n\n` : dataLine({ error });
         return;
       } else if (step === calls[0]) {
-        for (const fragment of interleaved(calls)) yield chunk({ tool_calls: [fragment] });
+        const fragments = service.call?.(calls) ?? interleaved(calls);
+        for (const fragment of fragments) yield chunk({ tool_calls: [fragment] });
       }
     }
     const isCutShort = stepsWith(steps, "cutShort").length > 0;
-    yield chunk({}, isCutShort ? "length" : calls.length > 0 ? "tool_calls" : "stop");
+    const [broken] = stepsWith(steps, "breakOff");
+    const end = isCutShort ? "length" : calls.length > 0 ? "tool_calls" : "stop";
+    yield chunk({}, broken?.breakOff ?? end);
     const { input, output } = countTokens(steps);
     yield dataLine({ choices: [], usage: { prompt_tokens: input, completion_tokens: output } });
     yield "data: [DONE]\n\n";
   },
 
-  describeFailure: ({ message = "", code }) => ({ error: { message, code } }),
+  describeFailure({ message = "", code }, body) {
+    const failure = { error: { message, code } };
+    return /^gemini/.test(body?.model) ? [failure] : failure;
+  },
 };
 
 const REQUEST_MEMBERS = [
@@ -212,8 +229,10 @@ interface Service {
   /** The pieces in which a thought comes. The models of other services keep theirs to themselves. */
   think?: (thought: string) => object[];
   say?: (text: string) => object;
+  /** The fragments in which calls come. */
+  call?: (calls: CallStep[]) => object[];
   /** What it refuses besides. */
-  findFault?: (body: Body) => string | null;
+  findFault?: (body: Body) => string | Refusal | null;
 }
 
 function findService(model: string): Service {
@@ -253,11 +272,52 @@ const SERVICES: Service[] = [
     models: /^(deepseek|kimi)/,
     thoughts: "reasoning_content",
     think: (thought) => pieces(thought).map((text) => ({ reasoning_content: text })),
-    findFault: ({ messages: history }) =>
-      history.some((message: Body) => message.tool_calls && !message.reasoning_content)
+    findFault({ model, messages: history, temperature = 1 }) {
+      if (/^kimi/.test(model) && temperature !== 1) {
+        return "invalid temperature: only 1 is allowed for this model";
+      }
+      return history.some((message: Body) => message.tool_calls && !message.reasoning_content)
         ? "The `reasoning_content` in the thinking mode must be passed back to the API."
+        : null;
+    },
+  },
+  {
+    models: /^anthropic\/claude/, // through a proxy
+    findFault: ({ temperature }) =>
+      temperature === undefined ? null : "`temperature` is deprecated for this model.",
+  },
+  {
+    models: /^gpt-4-turbo/,
+    findFault: ({ max_tokens: limit }) =>
+      limit > 4096
+        ? `max_tokens is too large: ${limit}. This model supports at most 4096 completion tokens, whereas you provided ${limit}.`
         : null,
   },
+  {
+    models: /^llama-3\.3-70b-versatile/, // Groq's free plan
+    findFault({ model, messages: history, max_tokens: limit }) {
+      const tokens = Math.ceil(JSON.stringify(history).length / 4) + limit;
+      if (tokens <= 12_000) return null;
+      const message = `Request too large for model \`${model}\` in organization \`org_1\` service tier \`on_demand\` on tokens per minute (TPM): Limit 12000, Requested ${tokens}, please reduce your message size and try again. Need more tokens? Upgrade to Dev Tier today at https://console.groq.com/settings/billing`;
+      return { status: 413, message, code: "rate_limit_exceeded" };
+    },
+  },
+  {
+    models: /^gemini-3/,
+    /** Only the first of several calls is signed. */
+    call: (calls) =>
+      wholeCalls(calls).map((call, index) =>
+        index > 0 ? { ...call, index } : { ...call, index, extra_content: SIGNATURE },
+      ),
+    findFault({ messages: history }) {
+      const isUnsigned = ({ tool_calls: [first] = [] }: Body) =>
+        first && first.extra_content?.google?.thought_signature !== "c2hlZXA=";
+      return history.some(isUnsigned)
+        ? "Function call is missing a thought_signature in functionCall parts."
+        : null;
+    },
+  },
+  { models: /^qwen3:8b/, call: wholeCalls }, // Ollama's older versions
   {
     models: /^google\/gemini-3/, // through a router
     thoughts: "reasoning_details",
@@ -291,6 +351,16 @@ let callCount = 0;
 const newCallId = () => `call_${++callCount}`;
 
 type CallStep = Extract<Step, { call: unknown }>;
+
+const SIGNATURE = { google: { thought_signature: "c2hlZXA=" } };
+
+/** Each call in one piece, and as if it were the first. */
+function wholeCalls(calls: CallStep[]) {
+  return calls.map(({ call: name, args, id = newCallId() }) => {
+    const called = { name, arguments: argumentText(args) };
+    return { index: 0, id, type: "function", function: called };
+  });
+}
 
 function* interleaved(calls: CallStep[]) {
   const args = calls.map(({ args }) => pieces(argumentText(args)));

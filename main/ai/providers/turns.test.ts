@@ -190,6 +190,8 @@ test.each<[string, object, string]>([
 test.each<[string, (body: ProviderQuestion["body"]) => object]>([
   ["mistral-large-latest", ({ stream_options, ...body }) => body],
   ["gpt-5.6", (body) => ({ ...body, reasoning_effort: "none" })],
+  ["kimi-k2.5", ({ temperature, ...body }) => body],
+  ["anthropic/claude-opus-4-7", ({ temperature, ...body }) => body],
 ])("%s refuses the first question as it is, and no later one", async (model, change) => {
   const { ask, questions } = await startProvider("openai-compat", () => [{ say: "Here" }]);
   await updateSettings(({ ai }) => void Object.assign(ai, { defaultModel: model }));
@@ -198,6 +200,50 @@ test.each<[string, (body: ProviderQuestion["body"]) => object]>([
   const [first, ...later] = questions.map(({ body }) => body);
   expect(later).toEqual([change(first), change(first)]);
   expect(later).not.toContainEqual(first);
+});
+
+test.each<[string, Step[], string]>([
+  ["breaks off", [{ say: "The" }, { breakOff: "error" }], "broke off its reply (error)"],
+  ["filters", [{ say: "The" }, { breakOff: "content_filter" }], "(content_filter)"],
+  ["declines", [{ decline: "I can't help with that." }], "I can't help with that."],
+])("a service that %s gives no whole reply", async (_what, steps, message) => {
+  const { ask } = await startProvider("openai-compat", () => steps);
+  await expect(ask()).rejects.toThrow(message);
+});
+
+test.each<[string, number[], string]>([
+  ["deepseek-chat", [1024, 16_384, 16_384], "Here"],
+  ["gpt-4-turbo", [1024, 16_384, 1024, 16_384], ""],
+  ["llama-3.3-70b-versatile", [1024, 16_384, 1024, 16_384], ""],
+])("%s that thinks for too long gets more room if it takes it", async (model, limits, text) => {
+  const { ask, questions } = await startProvider("openai-compat", ({ body }) =>
+    body.max_tokens > 5000 ? [{ say: "Here" }] : [{ think: "Well" }, { cutShort: true }],
+  );
+  await updateSettings(({ ai }) => void Object.assign(ai, { defaultModel: model }));
+  for (let i = 0; i < 2; i++) {
+    expect(await ask()).toMatchObject({ text, finishReason: text === "" ? "length" : "stop" });
+  }
+  expect(questions.map(({ body }) => body.max_tokens)).toEqual(limits);
+});
+
+test.each([
+  ["/v1beta/openai/", "/v1beta/openai"],
+  ["/api/paas/v4", "/api/paas/v4"],
+  ["/client/v4/accounts/a1/ai/v1", "/client/v4/accounts/a1/ai/v1"],
+  ["/v1/", "/v1"],
+  ["", "/v1"],
+])("an endpoint at “%s” is asked at %s", async (path, root) => {
+  const { ask, questions } = await startProvider("openai-compat", () => [{ say: "Here" }]);
+  const { ai } = await updateSettings(({ ai }) => {
+    const entry = ai.providers["openai-compat"];
+    if (entry) entry.baseUrl = entry.baseUrl?.replace(/\/$/, path);
+  });
+  expect((await ask()).text).toBe("Here");
+  const [key] = ai.providers["openai-compat"]?.credentials ?? [];
+  const credential = await credentials.resolve("openai-compat", key?.id);
+  const { listModels } = providerRegistry.get("openai-compat");
+  expect(credential && (await listModels?.(credential))).toHaveLength(2);
+  expect(questions.map(({ path }) => path)).toEqual([`${root}/chat/completions`, `${root}/models`]);
 });
 
 test("a reply breaks off with the reason when the local server has ended", async () => {
@@ -307,13 +353,17 @@ test.each<[string, Refusal, number, string]>([
   ["openai-compat", { status: 503, message: "Busy" }, 1, "Provider returned 503: Busy"],
   ["openai-compat", { status: 429, headers: { "retry-after": "1" } }, 1, "rate-limiting"],
   ["openai-compat", { status: 402, message: `No credit on ${KEY}` }, 1, "No credit on …"],
+  ["openai-compat", { status: 502, page: "<html>Bad Gateway" }, 1, "Provider returned 502"],
+  ["anthropic", { status: 502, page: "\n<html>Bad Gateway" }, 1, "anthropic returned 502"],
   ["openai-compat", { status: 307, headers: { location: "/elsewhere" } }, 1, "returned 307"],
   ["anthropic", { status: 307, headers: { location: "/elsewhere" } }, 1, "returned 307"],
   ["llama", { status: 503, message: "Busy" }, 3, "Provider returned 503: Busy"],
   ["llama", { status: 400, message: "Too long" }, 1, "Provider returned 400: Too long"],
 ])("%s refuses with %j and is asked %i times", async (id, refusal, times, message) => {
   const { ask, questions } = await startProvider(id, () => refusal);
-  await expect(ask()).rejects.toThrow(message);
+  const failure = await ask().catch((error) => error);
+  expect(failure.message).toContain(message);
+  expect(failure.message).not.toContain("<");
   expect(questions).toHaveLength(times);
 });
 
