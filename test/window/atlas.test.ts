@@ -32,6 +32,7 @@ test("a place of the atlas has one note, however often it is clicked", async () 
   await ephesus.locator("circle").dblclick({ force: true });
   await tab("Ephesus").waitFor();
   await page.getByText("until the silversmiths rose").waitFor();
+  await page.keyboard.type("Great is Diana");
 
   await runCommand("atlas");
   await expect.poll(() => ephesus.getAttribute("data-has-note")).toBe("true");
@@ -39,7 +40,9 @@ test("a place of the atlas has one note, however often it is clicked", async () 
   await tab("Ephesus").waitFor();
   expect(await readdir(join(study, "locations"))).toEqual(["Ephesus.md"]);
   const text = await readFile(join(study, "locations/Ephesus.md"), "utf8");
-  expect(text).toMatch(/^---\nplace: ephesus\nlat: 37.941\nlng: 27.342\n---\n\n_Paul .+_\n$/);
+  expect(text).toMatch(
+    /^---\nplace: ephesus\nlat: 37.941\nlng: 27.342\n---\n\n_Paul .+_\n\nGreat is Diana$/,
+  );
 });
 
 test("a place opens from a pane that has not been focused yet", async () => {

@@ -3,6 +3,8 @@ import { defaultSettings } from "../../../shared/settings";
 import type { StudyTreeNode } from "../../../shared/study";
 import { PLACES_BY_ID, type Place } from "../../atlas/places";
 import { Dialogs } from "../../dialogs/dialogs";
+import type { ViewMode } from "../../note-pane/note-views";
+import { Store } from "../../stores/store";
 import { subscribeToasts, type Toast } from "../../ui/toasts";
 import { Workspace } from "../../workspace/workspace";
 import { createFiles } from "./files";
@@ -13,6 +15,7 @@ function makeFiles({
   disk = new Map<string, string | Error>(),
 } = {}) {
   const steps: string[] = [];
+  const mode = new Store<ViewMode>("live");
   const workspace = new Workspace();
   const study = { root: folderNode("/Study") as StudyTreeNode | null };
   const files = createFiles({
@@ -35,6 +38,7 @@ function makeFiles({
     loadSettings: async () => defaultSettings(),
     typeAhead: (open) => open(),
     views: {
+      mode,
       requestTitleFocus: (path) => steps.push(`name ${path}`),
       startWriting: (path) => steps.push(`write in ${path}`),
     },
@@ -49,7 +53,7 @@ function makeFiles({
       },
     },
   });
-  return { files, steps, study };
+  return { files, steps, study, mode };
 }
 
 function folderNode(path: string): StudyTreeNode {
@@ -95,7 +99,14 @@ test("the note on a place is made once, also by a double click", async () => {
   const { files, steps } = makeFiles();
   await Promise.all([files.handleOpenPlace(EPHESUS), files.handleOpenPlace(EPHESUS)]);
   const opened = `open ${EPHESUS_NOTE} in the focused pane`;
-  expect(steps).toEqual(["refresh", opened, opened]);
+  expect(steps).toEqual(["refresh", opened, `write in ${EPHESUS_NOTE}`, opened]);
+});
+
+test("the new note on a place is a page to read where notes are", async () => {
+  const { files, steps, mode } = makeFiles();
+  mode.setState("reading");
+  await files.handleOpenPlace(EPHESUS);
+  expect(steps).toEqual(["refresh", `open ${EPHESUS_NOTE} in the focused pane`]);
 });
 
 test("a place's note that can't be read opens, to say why, and no other is made", async () => {
