@@ -86,9 +86,11 @@ test("an entry hands on nothing but texts, and none without its word", async () 
   await install("first", {
     H0001: { word: "father", gloss: {}, def: 7, lang: "hbo" },
     H0002: { word: 2 },
+    H0003: { word: "endless".repeat(50_000) },
   });
   await writeRegistry(["lexicon.first"]);
   expect(lookupStrongMany(["H1", "H2"])).toEqual({ H0001: { word: "father", lang: "hbo" } });
+  expect(lookupStrong("H3")?.word).toHaveLength(5000);
 });
 
 /** An entry may be named by its word alone. */

@@ -12,6 +12,9 @@ interface LexiconPayload {
   entries: Record<string, LexiconEntry>;
 }
 
+/** A word without an end takes the window minutes to lay out. */
+const LONGEST_TEXT = 5000;
+
 /** By the id in lower case; `null` for one that could not be loaded. */
 const loaded = new Map<string, LexiconPayload | null>();
 
@@ -111,6 +114,8 @@ function findEntry(lexicons: LexiconPayload[], numbers: string[]): LexiconEntry 
 
 /** A pack may say anything, and the window draws what it gets. */
 function onlyTexts(entry: LexiconEntry): LexiconEntry {
-  const texts = Object.entries(entry).filter(([, value]) => typeof value === "string");
+  const texts = Object.entries(entry).flatMap(([name, value]: [string, unknown]) =>
+    typeof value === "string" ? [[name, value.slice(0, LONGEST_TEXT)]] : [],
+  );
   return Object.fromEntries(texts) as unknown as LexiconEntry;
 }
