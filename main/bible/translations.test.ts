@@ -83,6 +83,11 @@ test("reads the built-in text by its books, and for all verses the words alone",
   expect(translationDisplayId()).toBe("Words");
 });
 
+test("names a translation in one line, whatever its file says", async () => {
+  await write("resources/bible/bible.asv.json", translation(`ASV\n\n# ${"A".repeat(100)}`));
+  expect(lookupVerse("Ruth", 1, 1, "asv")?.translation).toMatch(/^ASV # A{54}$/);
+});
+
 test("has empty answers when no text can be read", async () => {
   await write(BUILT_IN, "cut o");
   expect(lookupVerse("Ruth", 1, 1)).toBeNull();

@@ -8,6 +8,8 @@ import { parseRegistryFile, resourcesRoot } from "../library/registry";
 /** The translation that ships with the program, and answers for those that can't be loaded. */
 export const BUNDLED_TRANSLATION_ID = "kjv";
 
+const LONGEST_LABEL = 60;
+
 /** A translation to look verses up in. Chapters and verses are tested when someone asks for them. */
 interface Translation {
   /** What its verses name as their translation. */
@@ -126,8 +128,9 @@ function readTranslation(path: string): Translation | null {
 }
 
 function asTranslation({ translation, abbrev, books }: TranslationPayload): Translation {
+  const label = translation.replace(/\s+/g, " ").slice(0, LONGEST_LABEL); // it ends a line of each quote
   const readBook = (name: string) => books[name];
-  return { label: translation, abbrev, readBook, readPlainBook: readBook };
+  return { label, abbrev, readBook, readPlainBook: readBook };
 }
 
 /** `null` when the file is missing or damaged, or something else. */
