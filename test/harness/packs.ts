@@ -35,6 +35,43 @@ export function offerLexicon(server: StandInPackServer): PackManifest {
   );
 }
 
+/** A few verses in the first languages, with all their accents and points. */
+export function offerOriginals(server: StandInPackServer): void {
+  const license = "Public domain";
+  const hebrew = {
+    Genesis: [
+      [
+        "בְּרֵאשִׁ֖ית בָּרָ֣א אֱלֹהִ֑ים אֵ֥ת הַשָּׁמַ֖יִם וְאֵ֥ת הָאָֽרֶץ׃",
+        "וְהָאָ֗רֶץ הָיְתָ֥ה תֹ֙הוּ֙ וָבֹ֔הוּ וְחֹ֖שֶׁךְ עַל־פְּנֵ֣י תְה֑וֹם וְר֣וּחַ אֱלֹהִ֔ים מְרַחֶ֖פֶת עַל־פְּנֵ֥י הַמָּֽיִם׃",
+        "וַיֹּ֥אמֶר אֱלֹהִ֖ים יְהִ֣י א֑וֹר וַֽיְהִי־אֽוֹר׃",
+      ],
+    ],
+  };
+  server.offer(
+    { id: "bible.hebrew", kind: "bible", name: "The Hebrew Bible", license },
+    { schema: "bible-v2", translation: "Hebrew", books: hebrew },
+  );
+  const greek = {
+    John: [
+      [
+        "Ἐν ἀρχῇ ἦν ὁ λόγος, καὶ ὁ λόγος ἦν πρὸς τὸν θεόν, καὶ θεὸς ἦν ὁ λόγος.",
+        "οὗτος ἦν ἐν ἀρχῇ πρὸς τὸν θεόν.",
+        "", // as where a translation leaves a verse out
+        "ἐν αὐτῷ ζωὴ ἦν, καὶ ἡ ζωὴ ἦν τὸ φῶς τῶν ἀνθρώπων·",
+      ],
+    ],
+  };
+  server.offer(
+    { id: "bible.greek", kind: "bible", name: "The Greek New Testament", license },
+    { schema: "bible-v2", translation: "Greek", books: greek },
+  );
+  const love = { id: "G0025", word: "ἀγαπάω", translit: "agapáō", gloss: "to love", lang: "grc" };
+  server.offer(
+    { id: "lexicon.greek", kind: "lexicon", name: "A short Greek lexicon", license },
+    { schema: "lexicon-v1", name: "A short Greek lexicon", entries: { G0025: love } },
+  );
+}
+
 export const BARLEY =
   "# Barley\n\nThe first harvest of the year, in which [[Ruth the Moabite]] gleaned.\n";
 export const RUTH =

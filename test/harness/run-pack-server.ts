@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { PROJECT } from "../../scripts/project.mjs";
 import { startPackServer } from "./pack-server";
-import { offerLexicon, offerNotes } from "./packs";
+import { offerLexicon, offerNotes, offerOriginals } from "./packs";
 
 const server = await startPackServer();
 
@@ -32,7 +32,21 @@ server.offer(
   { delayMs: 20 },
 );
 offerLexicon(server);
+offerOriginals(server);
 offerNotes(server);
+const chapters = Array.from({ length: 50 }, (_, i) => `Genesis ${i + 1}`);
+offerNotes(
+  server,
+  Object.fromEntries(
+    chapters.map((chapter) => [`${chapter}.md`, `# On ${chapter}\n\n${chapter}:1\n`]),
+  ),
+  {
+    id: "commentary.genesis",
+    kind: "commentary",
+    name: "A commentary on Genesis",
+    targetFolder: "Library/Genesis",
+  },
+);
 const broken = server.offer(
   { id: "other.broken", kind: "other", name: "A pack that breaks off" },
   {},
