@@ -50,7 +50,6 @@ export function ChapterReaderPane({
   const { translationId, translations, chooseTranslation } = useTranslation();
   const translation = translations.find(({ id }) => id === translationId);
   const reading = useVerses({ book, chapter }, translationId);
-  const translationLabel = translationLabelOf(reading);
   const title = `${book} ${chapter}`;
   const [settledQuery, settleQuery] = useTabQuery(title, searchQuery);
   const isSearching = settledQuery.trim() !== "";
@@ -93,7 +92,7 @@ export function ChapterReaderPane({
         translations={translations}
         translationId={translationId}
         onChange={chooseTranslation}
-        fallbackLabel={translationLabel}
+        shownLabel={translationLabelOf(reading)}
       />
       <div className={styles.search}>
         <SearchInputField
@@ -111,7 +110,6 @@ export function ChapterReaderPane({
           {...shared}
           index={bibleSearchIndex}
           query={settledQuery}
-          translationLabel={translationLabel}
           onOpenVerse={openHit}
           onBibleSearchGraphUpdate={onBibleSearchGraphUpdate}
         />

@@ -13,8 +13,8 @@ interface TranslationPickerProps {
   /** Of the current one, in any case of letters. */
   translationId: string;
   onChange: (id: string) => void;
-  /** Shown while the current translation is not among them. */
-  fallbackLabel?: string;
+  /** What the text on the page is from: another translation answers for one that can't be read. */
+  shownLabel?: string;
   /** Whether the list begins below the button's left edge instead of ending below its right one. */
   opensToRight?: boolean;
 }
@@ -24,13 +24,13 @@ export function TranslationPicker({
   translations,
   translationId,
   onChange,
-  fallbackLabel,
+  shownLabel,
   opensToRight = false,
 }: TranslationPickerProps) {
   const buttonRef = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const current = translations.find(({ id }) => id === translationId.toLowerCase());
-  const label = current?.abbrev ?? fallbackLabel ?? translationId.toUpperCase();
+  const label = shownLabel ?? current?.abbrev ?? translationId.toUpperCase();
   if (translations.length <= 1) return <span className={styles.chip}>{label}</span>;
   return (
     <>

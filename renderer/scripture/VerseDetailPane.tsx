@@ -52,7 +52,7 @@ export function VerseDetailPane({ groupId, verseRef, onAddToTopic }: VerseDetail
         translations={translations}
         translationId={translationId}
         onChange={chooseTranslation}
-        fallbackLabel={translationLabelOf(reading)}
+        shownLabel={translationLabelOf(reading)}
       />
     </>
   );
@@ -84,7 +84,7 @@ function PassageText({ tab: openTab, verses }: PassageTextProps) {
     >
       <div className={styles.verses}>
         {verses.map(({ verse, text }) => (
-          <p key={verse} data-verse={verse}>
+          <p key={verse} data-verse={verse} dir="auto">
             <sup className={styles.number}>{verse}</sup>
             {text}
           </p>

@@ -100,7 +100,7 @@ export function VerseRow({
           )}
           <VerseMarginDot notes={notes} onOpenNote={onOpenNote} tabIndex={tabIndex} />
         </span>
-        <span className={styles.text}>
+        <span className={styles.text} dir="auto">
           {textSegments?.length ? textSegments.map(drawSegment) : verse.text}
         </span>
       </div>

@@ -51,7 +51,7 @@ export function useVerses(ref: VerseRef, translationId: string): VerseReading | 
   return reading;
 }
 
-/** The label of the translation that the verses are really from. */
-export function translationLabelOf(reading: VerseReading | null): string {
-  return (reading?.kind === "loaded" && reading.verses[0]?.translation) || "KJV";
+/** The label of the translation that the verses are really from, if there are any. */
+export function translationLabelOf(reading: VerseReading | null): string | undefined {
+  return reading?.kind === "loaded" ? reading.verses[0]?.translation : undefined;
 }

@@ -89,10 +89,10 @@ function Card({
   useReturnedFocus(cardRef);
 
   const heading = formatVerseSpec(anchor.ref);
-  const current = translations.find(({ id }) => id === translationId);
-  const label = current?.abbrev ?? verses?.[0]?.translation ?? translationId.toUpperCase();
+  const label = verses?.[0]?.translation;
   const text = verses?.map(({ text }) => text).join(" ") ?? "";
-  const quote = text.trim() === "" ? heading : `${text}\n\n— ${heading} (${label})`;
+  const hasWords = text.trim() !== ""; // a translation may leave a verse out
+  const quote = hasWords ? `${text}\n\n— ${heading} (${label})` : heading;
 
   function showWord({ target }: MouseEvent): void {
     const word = findWord(target);
@@ -133,14 +133,14 @@ function Card({
                 translations={translations}
                 translationId={translationId}
                 onChange={onTranslationChange}
-                fallbackLabel={label}
+                shownLabel={label}
                 opensToRight
               />
             </fieldset>
           </div>
           <CopyButton text={quote} isDisabled={verses?.length === 0} />
         </header>
-        {verses && verses.length > 0 ? (
+        {verses && hasWords ? (
           <Body
             onInsert={onInsert}
             isWordClick={({ target }) => lexicon !== null && findWord(target) !== null}
@@ -202,6 +202,7 @@ function Passage({ verses }: { verses: readonly BibleVerse[] }) {
           <span
             key={`${chapter}:${number}`}
             className={styles.verse}
+            dir="auto"
             data-poetry={poetry}
             data-paragraph={(i > 0 && paragraph) || undefined}
           >
@@ -215,7 +216,7 @@ function Passage({ verses }: { verses: readonly BibleVerse[] }) {
         <span className={styles.footnotes}>
           {footnotes.map(({ text }, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: its number is what it is known by
-            <span key={i} className={styles.footnote}>
+            <span key={i} className={styles.footnote} dir="auto">
               <sup className={styles.number}>{i + 1}</sup>
               {text}
             </span>

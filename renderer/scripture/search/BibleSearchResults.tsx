@@ -33,8 +33,6 @@ interface BibleSearchResultsProps extends VerseSurroundings, VerseActions {
   /** `null` while it is built. */
   index: BibleSearchIndex | null;
   query: string;
-  /** For hits that name no translation. */
-  translationLabel: string;
   /** Leaves the search and shows the verse in its chapter. */
   onOpenVerse: (ref: VerseRef) => void;
   onOpenNote?: (path: string) => void;
@@ -74,7 +72,6 @@ interface HitListProps
 
 function HitList({
   hits,
-  translationLabel,
   onOpenVerse,
   onOpenNote,
   citations,
@@ -93,7 +90,7 @@ function HitList({
   const verseOf = ({ ref, text, translation }: BibleSearchResult) => ({
     ...ref,
     text,
-    translation: translation || translationLabel,
+    translation,
   });
   const bind = (hit: BibleSearchResult) => bindVerseActions(verseActions, hit.ref, [verseOf(hit)]);
   const selectionActions = selected && { ...bind(selected), onClear: () => setSelected(null) };
