@@ -2,7 +2,14 @@
 import "./node-version.mjs";
 import { resolve } from "node:path";
 import { installPackages } from "./installation.mjs";
+import { goOnAs } from "./processes.mjs";
 import { PROJECT } from "./project.mjs";
+
+// The modules find as many threads as in the program.
+if (!process.env.UV_THREADPOOL_SIZE) {
+  await goOnAs(process.argv.slice(1));
+  process.exit();
+}
 
 await installPackages();
 const { runnerImport } = await import("vite");

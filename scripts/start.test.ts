@@ -9,7 +9,12 @@ import { PROJECT } from "./project.mjs";
 /** Plays the built program. */
 const LAUNCHER = `
   export const handOver = async ({ args }) => args.includes("to-running");
-  export const launch = async ({ args, workingFolder }) => console.log("launched", args, workingFolder);
+  export const launch = async ({ args, workingFolder }) => {
+    console.log("launched", args, workingFolder);
+    if (!args.includes("until-told")) return;
+    process.on("SIGTERM", () => process.exit(Number(process.env.UV_THREADPOOL_SIZE)));
+    setInterval(() => process.kill(process.ppid, "SIGTERM"), 100);
+  };
 `;
 
 /** A checkout with the real scripts, a build, and an npm that always fails. */
@@ -39,6 +44,11 @@ test("on a built tree the program starts at once", async () => {
     output: "launched [ 'Sermon.md', '--no-window' ] /where/the/person/is\n",
   });
 });
+
+test.skipIf(process.platform === "win32")(
+  "the program gets threads for many slow files, and its signals, and its exit code is the command's",
+  async () => expect((await start("until-told")).code).toBe(128),
+);
 
 test("a program that runs already takes over before anything is installed or built", async () => {
   await setInstalled(false);

@@ -5,7 +5,7 @@ type KeychainEntry = InstanceType<KeychainModule["AsyncEntry"]>;
 
 /**
  * One after another, for all keychains: the system may ask the person first, and each question keeps one of
- * the four threads that save the notes.
+ * the threads that save the notes.
  */
 const requests = new SerialQueue();
 

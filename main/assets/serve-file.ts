@@ -2,9 +2,7 @@ import { type FileHandle, open, stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
 import { extensionOf } from "../../shared/paths";
-import { SerialQueue } from "../../shared/serial-queue";
 import { refuse } from "../frame/page-server";
-import { mustBeFetched } from "../frame/quick-files";
 
 const MIME_BY_EXT: Record<string, string> = {
   ".png": "image/png",
@@ -38,9 +36,6 @@ const MIME_BY_EXT: Record<string, string> = {
   ".txt": "text/plain; charset=utf-8",
 };
 
-/** One after another: each keeps one of the four threads that save the notes until it has arrived. */
-const fetches = new SerialQueue();
-
 /** Answers with a file, or with the part of it that the request wants, and streams it. */
 export async function serveFile(
   path: string,
@@ -53,9 +48,6 @@ export async function serveFile(
     const status = await stat(path);
     if (!status.isFile()) throw new Error("This is no file");
     size = status.size;
-    if (mustBeFetched(status)) {
-      await fetches.run(() => (response.closed ? undefined : fetchFile(path)));
-    }
     file = await open(path);
   } catch (error) {
     console.error("[qmasset] read failed", path, error);
@@ -78,12 +70,6 @@ export async function serveFile(
   });
   // Also closes the file when the page gives the request up, as at each jump in a video.
   await pipeline(file.createReadStream({ start, end: Math.max(end, 0) }), response);
-}
-
-/** Has a cloud's folder fetch a file, and resolves when it is here. */
-async function fetchFile(path: string): Promise<void> {
-  const file = await open(path);
-  await file.read({ buffer: Buffer.alloc(1) }).finally(() => file.close());
 }
 
 interface ByteRange {

@@ -2,7 +2,7 @@ import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { fanOut } from "./fan-out";
 
-test("takes 64 at a time, and keeps the order", async () => {
+test("takes 16 at a time, and keeps the order", async () => {
   let running = 0;
   let mostRunning = 0;
   const items = Array.from({ length: 500 }, (_, i) => i);
@@ -13,5 +13,5 @@ test("takes 64 at a time, and keeps the order", async () => {
     return item * 2;
   });
   expect(outcomes).toEqual(items.map((item) => item * 2));
-  expect(mostRunning).toBe(64);
+  expect(mostRunning).toBe(16);
 });

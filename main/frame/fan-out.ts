@@ -1,7 +1,10 @@
-/** More open files than this at once run into the system's limit in large studies. */
-const MOST_AT_ONCE = 64;
+/**
+ * A file that is slow to come keeps a thread of the 128 that the program has for files. So seven callers
+ * leave room for what is urgent.
+ */
+const MOST_AT_ONCE = 16;
 
-/** Runs `step` for every item, 64 at a time, and hands back the outcomes in the items' order. */
+/** Runs `step` for every item, 16 at a time, and hands back the outcomes in the items' order. */
 export async function fanOut<Item, Result>(
   items: readonly Item[],
   step: (item: Item) => Promise<Result>,

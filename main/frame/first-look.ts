@@ -5,7 +5,7 @@ import { SerialQueue } from "../../shared/serial-queue";
 
 /** A share that is away answers after minutes, if at all. */
 const ANSWER_MS = 500;
-/** Each keeps one of the four threads that read all files of the program. */
+/** Each keeps one of the threads that read all files of the program. */
 const MOST_SILENT_DISKS = 2;
 
 /** By path, what hasn't been answered yet. */

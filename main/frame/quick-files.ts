@@ -34,7 +34,7 @@ export function makeQuickLook(): (path: string) => Promise<Stats> {
 }
 
 /** Whether a cloud's folder has only the name of a file so far: reading it waits for the rest. */
-export function mustBeFetched({ blocks, size }: Stats): boolean {
+function mustBeFetched({ blocks, size }: Stats): boolean {
   return blocks === 0 && size >= LEAST_PLACED_BYTES;
 }
 

@@ -39,6 +39,15 @@ export function isProgramQuitting(): boolean {
   return isQuitting;
 }
 
+/**
+ * Begins one of many reads, unless the program is on its way out: a cloud's folder takes seconds for each,
+ * and its end would wait for all of them.
+ */
+export async function readWhileRunning<Result>(read: () => Promise<Result>): Promise<Result> {
+  if (isQuitting) throw new Error("Quillmarsh is closing.");
+  return read();
+}
+
 /** Whether a disk doesn't answer. Node.js would wait for it at its end, for minutes or for ever. */
 async function isHeldByDisk(): Promise<boolean> {
   const giveUpAt = Date.now() + DISK_TIMEOUT_MS;

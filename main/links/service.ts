@@ -4,9 +4,9 @@ import { EMPTY_LINK_INDEX } from "../../shared/links/link-index";
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
 import { isCanvasName, isMarkdownName } from "../../shared/paths";
 import { SerialQueue } from "../../shared/serial-queue";
-import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { makeQuickLook, makeQuickReader, type Reader } from "../frame/quick-files";
+import { readWhileRunning } from "../frame/quitting";
 import { withoutMark } from "../notes/byte-order-mark";
 import { inTurn } from "../notes/turns";
 import { collectFiles, isIgnoredName } from "../notes/walk";
@@ -198,7 +198,7 @@ async function lookAtAll(rootPath: string, signal: AbortSignal): Promise<FoundFi
   const read = makeQuickReader();
   // Once the study is left nothing more is read: whatever comes back is dropped.
   const readWanted: Reader = async (path) => (signal.aborted ? "" : read(path));
-  return fanOut(files, ({ abs }) => readFound(rootPath, abs, readWanted));
+  return fanOut(files, ({ abs }) => readFound(abs, readWanted));
 }
 
 /** Looks at the files that have come, gone or changed since a moment, in ms since the epoch. */
@@ -221,7 +221,7 @@ async function lookAtNews(
 
 async function lookAt(rootPath: string, path: string, read: Reader): Promise<FoundFile> {
   const exists = await isInWalk(rootPath, path);
-  return exists ? readFound(rootPath, path, read) : { path, exists, meta: null };
+  return exists ? readFound(path, read) : { path, exists, meta: null };
 }
 
 /** Whether a walk of the study would come to a file at this path: it follows no links. */
@@ -237,10 +237,8 @@ async function isInWalk(rootPath: string, path: string): Promise<boolean> {
 }
 
 /** Reads a file in its turn, as it may just be written. */
-async function readFound(rootPath: string, path: string, read: Reader): Promise<FoundFile> {
-  const content = await readInBackground(rootPath, () => inTurn(path, () => read(path))).catch(
-    () => null,
-  );
+async function readFound(path: string, read: Reader): Promise<FoundFile> {
+  const content = await readWhileRunning(() => inTurn(path, () => read(path))).catch(() => null);
   const meta = content === null ? null : readMeta(path, withoutMark(content));
   return { path, exists: true, meta };
 }

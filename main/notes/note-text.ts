@@ -3,7 +3,6 @@ import { type BigIntStats, constants, readFile } from "node:fs";
 import { type FileHandle, open, rm, stat } from "node:fs/promises";
 import { promisify } from "node:util";
 import { basename } from "../../shared/paths";
-import { SerialQueue } from "../../shared/serial-queue";
 import { atomicWriteFile, retryWhileHeld } from "../frame/atomic-write";
 import { linkIndex } from "../links/service";
 import { withMarkOf, withoutMark } from "./byte-order-mark";
@@ -122,28 +121,27 @@ export async function replaceText(path: string, text: string): Promise<void> {
   await textWritten(path, text);
 }
 
-/** Paths whose texts the disk is still to take. */
-const awaited = new Set<string>();
-const handovers = new SerialQueue();
+/** By path, the latest text that the disk is still to take. */
+const awaited = new Map<string, Promise<FileHandle>>();
 
 /**
  * Has the disk itself take what was saved. The system may hold it back for half a minute, and a power cut
- * would leave zeros in its place. Nobody waits for it. Slow disks take a second and more: then one after
- * another, or nothing else could be read meanwhile.
+ * would leave zeros in its place. Nobody waits for it.
  */
 export function handToDisk(path: string): void {
-  if (awaited.has(path)) return;
-  awaited.add(path);
   const opening = open(path, "r+"); // at once, as it may be moved
+  awaited.set(path, opening);
   const hand = async () => {
-    awaited.delete(path);
     const file = await opening;
     await file.datasync().finally(() => file.close());
     // In a turn, as the record may be that of another write by now. One that has ended is handed over, too.
-    await inTurn(path, () => (awaited.has(path) ? undefined : forgetCut(path)));
+    await inTurn(path, async () => {
+      if (awaited.get(path) !== opening) return;
+      awaited.delete(path);
+      await forgetCut(path);
+    });
   };
-  opening.catch(() => {});
-  handovers.run(hand).catch(() => {}); // it is in the file all the same
+  hand().catch(() => {}); // it is in the file all the same
 }
 
 /** Tells the next start what a crash within the write may leave behind. */

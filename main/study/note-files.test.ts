@@ -1,4 +1,4 @@
-import { spawnSync } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import {
   link,
   mkdir,
@@ -10,6 +10,7 @@ import {
   writeFile as write,
 } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { allowStudyRoot } from "../assets/allowed-roots";
@@ -87,6 +88,20 @@ test.skipIf(process.platform === "win32")(
     expect(stdout, stderr).toBe("EFBIG\nEFBIG\n");
     expect(await readFromDisk(note, "utf8")).toBe("the old text ".repeat(2000));
     expect(await readdir(study)).toEqual(["Ruth.md", "save.ts"]); // and makes no half note
+  },
+);
+
+test.skipIf(process.platform === "win32")(
+  "a save passes by the notes that a cloud's folder still fetches",
+  async () => {
+    const notes = Array.from({ length: 20 }, (_, i) => at(`${i}.md`));
+    spawnSync("mkfifo", notes); // such a pipe keeps whoever reads it waiting, and a thread with them
+    const reading = readFiles(notes);
+    const saving = writeFile(at("Ruth.md"), "Gleaning").then(() => "saved");
+    const outcome = await Promise.race([saving, sleep(5000, "waits")]);
+    spawn("sh", ["-c", 'for note; do echo "Here" > "$note"; done', "sh", ...notes]);
+    expect(await reading).toEqual(notes.map((path) => ({ path, content: "Here\n" })));
+    expect(outcome).toBe("saved");
   },
 );
 

@@ -6,9 +6,9 @@ import type { FoundText, SaveOrigin } from "../../shared/saves";
 import type { FileReadResult } from "../../shared/study";
 import { findAllowedRoot } from "../assets/allowed-roots";
 import { fitFileName } from "../frame/atomic-write";
-import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
+import { readWhileRunning } from "../frame/quitting";
 import { desktop } from "../host/types";
 import { announceMove, announceSave } from "../notes/content-changes";
 import {
@@ -35,13 +35,9 @@ export function readFile(absolutePath: string): Promise<string> {
 
 /** Reads many notes at once, in their order. What can't be read has no content. */
 export async function readFiles(paths: unknown[]): Promise<FileReadResult[]> {
-  const studyRoot = typeof paths[0] === "string" ? await findVaultRoot(paths[0]) : "";
   return fanOut(paths, async (path) => {
     if (typeof path !== "string" || path === "") return { path: String(path), content: null };
-    return {
-      path,
-      content: await readInBackground(studyRoot, () => readFile(path)).catch(() => null),
-    };
+    return { path, content: await readWhileRunning(() => readFile(path)).catch(() => null) };
   });
 }
 

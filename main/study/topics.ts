@@ -16,10 +16,10 @@ import {
   topicKey,
 } from "../../shared/topic-names";
 import { atomicWriteJson, retryWhileHeld } from "../frame/atomic-write";
-import { readInBackground } from "../frame/background-reads";
 import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
+import { readWhileRunning } from "../frame/quitting";
 import { announceMove, broadcastFileContentChanged } from "../notes/content-changes";
 import {
   assertNoCaseCollision,
@@ -87,7 +87,7 @@ export async function renameTopic(
   }
   const elsewhere = allNotes.map(({ path }) => path).filter((path) => !isWithin(oldPath, path));
   const revisions = await fanOut(elsewhere, (path) =>
-    readInBackground(studyRoot, () => inTurn(path, () => readRevised(path, revise))),
+    readWhileRunning(() => inTurn(path, () => readRevised(path, revise))),
   );
   const revisedElsewhere = elsewhere.filter((_, i) => revisions[i] !== null);
 

@@ -9,8 +9,6 @@ import { NoteFile } from "./note-file";
 import type { OpenNote } from "./open-note";
 
 const RETRY_MS = 5000;
-/** For how long others wait for a note that is being read. A cloud may take minutes to fetch one. */
-const READING_MS = 1000;
 
 type FileRequests = Pick<Api["study"], "readFile" | "lookAtFile" | "writeFile">;
 
@@ -32,8 +30,6 @@ export class SaveQueue {
   #backEnd: FileRequests;
   #events: SaveQueueEvents;
   #queue = new SerialQueue();
-  /** One after another, as each may keep one of the back end's few threads for files. */
-  #readings = new SerialQueue();
   /** When a note's file is looked at again. */
   #timers = new WeakMap<OpenNote, ReturnType<typeof setTimeout>>();
 
@@ -47,17 +43,12 @@ export class SaveQueue {
     return this.#queue.run(step);
   }
 
-  /** Gives a new note its text. When that takes long, the other steps go on meanwhile. */
+  /** Gives a new note its text. The other steps go on meanwhile: a cloud may take minutes to fetch one. */
   async read(note: OpenNote): Promise<void> {
     let reading = Promise.resolve(false);
     while (!(await reading)) {
-      await this.#readings.run(async () => {
-        await this.run(() => {
-          reading = this.#read(note);
-          return settlesSoon(reading);
-        });
-        // One that was closed holds up no other: its disk may never answer.
-        while (!note.isClosed && !(await settlesSoon(reading)));
+      await this.run(() => {
+        reading = this.#read(note);
       });
     }
   }
@@ -193,16 +184,4 @@ export class SaveQueue {
       setTimeout(() => void this.look(note), delayMs),
     );
   }
-}
-
-/** Resolves with `false` when others have waited long enough. */
-function settlesSoon(step: Promise<unknown>): Promise<boolean> {
-  const isSettled = step.then(
-    () => true,
-    () => true,
-  );
-  const patience = new Promise<boolean>((resolve) => {
-    setTimeout(() => resolve(false), READING_MS);
-  });
-  return Promise.race([isSettled, patience]);
 }

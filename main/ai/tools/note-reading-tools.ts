@@ -1,5 +1,5 @@
-import { readInBackground } from "../../frame/background-reads";
 import { fanOut } from "../../frame/fan-out";
+import { readWhileRunning } from "../../frame/quitting";
 import { broadcastNavigate } from "../../frame/window-requests";
 import { inTurn } from "../../notes/turns";
 import { collectFiles, type WalkEntry } from "../../notes/walk";
@@ -152,7 +152,7 @@ async function findInNotes(
   const hits: Hit[] = [];
   for (let i = 0; i < notes.length && hits.length < SEARCH_MAX_HITS; i += NOTES_AHEAD) {
     const found = await fanOut(notes.slice(i, i + NOTES_AHEAD), async ({ abs }) => {
-      const text = await readInBackground(context.studyRoot, () => readFile(abs)).catch(() => ""); // it may have gone meanwhile
+      const text = await readWhileRunning(() => readFile(abs)).catch(() => ""); // it may have gone meanwhile
       const at = text.toLowerCase().indexOf(needle);
       if (at < 0) return [];
       return [{ path: relativeToStudy(context, abs), snippet: cutSnippet(text, at, needle) }];
