@@ -5,6 +5,7 @@ import { styleTags, Tag, tags } from "@lezer/highlight";
 import { type BlockContext, GFM, type Line, type MarkdownConfig } from "@lezer/markdown";
 import { isFullOfMarks, UNPARTED_RE } from "../../shared/markdown-text";
 import { CODE_INDENT } from "../markdown/indented-code";
+import { isSetIn } from "../markdown/line-start";
 import { isTableSeparatorLine, looksLikeTableRow } from "../markdown/table";
 
 /** The marks of list items, apart from the other marks. */
@@ -21,9 +22,12 @@ const CODE_NODE_NAMES: ReadonlySet<string> = new Set([
 
 const LINE_FEED = 10;
 const BLANK = 32;
+const HASH = 35;
 const OPENING_PAREN = 40;
 const ASTERISK = 42;
+const GREATER = 62;
 const CLOSING_BRACKET = 93;
+const LETTER = 97;
 const TILDE = 126;
 
 const SIGN_RE = /[\p{S}\p{P}]/u;
@@ -76,8 +80,8 @@ const QUICK_RULES: MarkdownConfig = {
 const NOTE_DIALECT: MarkdownConfig = {
   // "- " typed below a line would make it a heading, and an outline's deeper points would be code.
   remove: ["SetextHeading", "IndentedCode"],
-  // Only a table that is set in so far is code.
   parseBlock: [
+    // Only a table that is set in so far is code.
     {
       name: "IndentedTable",
       before: "IndentedCode",
@@ -88,6 +92,16 @@ const NOTE_DIALECT: MarkdownConfig = {
         const { from, to } = table;
         context.addElement(context.elt("CodeBlock", from, to, [context.elt("CodeText", from, to)]));
         return true;
+      },
+    },
+    // `    # first the packages` is no heading: the library, which asks for that sign, hears of a letter.
+    {
+      name: "SetInLine",
+      before: "Blockquote",
+      parse(_context, line) {
+        const isMark = line.next === HASH || line.next === GREATER;
+        if (isMark && isSetIn(line.text, line.pos)) line.next = LETTER;
+        return false;
       },
     },
   ],

@@ -20,12 +20,19 @@ interface LineStart {
   length: number;
 }
 
+/** Whether what stands at a place of a line is set in by four blanks or a tab. It begins no heading and no quote. */
+export function isSetIn(text: string, place: number): boolean {
+  return /(?: {4}|\t)$/.test(text.slice(0, place));
+}
+
 const LINE_START_RE =
   /^((?: {0,3}> ?)*)(\s*)(?:((?:[-*+]|\d{1,9}[.)]) +)(\[[ xX]\] +)?|(#{1,6} +))?/;
 
 export function readLineStart(text: string): LineStart {
-  const [start = "", quote = "", margin = "", item = "", box = "", heading = ""] =
+  const [marks = "", quote = "", margin = "", item = "", box = "", hashes = ""] =
     LINE_START_RE.exec(text) ?? [];
+  const heading = isSetIn(text, quote.length + margin.length) ? "" : hashes;
+  const start = marks.slice(0, marks.length - hashes.length) + heading;
   const canBeCallout = quote !== "" && item === "" && heading === "";
   const [callout = ""] = (canBeCallout && CALLOUT_MARK_RE.exec(text.slice(start.length))) || [];
   const length = start.length + callout.length;
