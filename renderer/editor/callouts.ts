@@ -83,6 +83,9 @@ const scanBlocks = keepWithDocument((doc) => {
   return blocks;
 });
 
+/** A marker that shows in the padding of its line, so that the words stay where they are without it. */
+const besideWords = Decoration.mark({ class: "cm-callout-mark" });
+
 /** Draws callouts as boxes. With the markers hidden, they show on the caret's line alone. */
 export function calloutDecorationPlugin(hidesMarkers: boolean) {
   return decorateVisible(
@@ -108,7 +111,8 @@ export function calloutDecorationPlugin(hidesMarkers: boolean) {
           if (innerLine?.header) classes.push("cm-callout--inner-title");
           if (isEdited) classes.push("cm-callout--editing");
           ranges.push(Decoration.line({ class: classes.join(" ") }).range(from));
-          if (!hidesMarkers || isEdited) continue;
+          const isTitle = isHeader || Boolean(innerLine?.header);
+          if (!hidesMarkers || (isEdited && isTitle)) continue;
 
           if (isHeader) {
             const widget = new CalloutIconWidget(variant);
@@ -122,7 +126,7 @@ export function calloutDecorationPlugin(hidesMarkers: boolean) {
             ranges.push(Decoration.replace({ widget }).range(from, Math.min(end, to)));
           } else {
             const [prefix] = (innerLine && INNER_PREFIX_RE.exec(text)) ?? [outerPrefix];
-            ranges.push(hidden.range(from, from + prefix.length));
+            ranges.push((isEdited ? besideWords : hidden).range(from, from + prefix.length));
           }
         }
       }

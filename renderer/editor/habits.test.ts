@@ -175,6 +175,14 @@ const HABITS: Record<string, Habit[]> = {
       "one two\nthreetwo",
     ],
   ],
+  "takes lines away": [
+    [
+      "in a callout",
+      "> [!tip] one\n> two\n> three",
+      ["click two", "Home", "Shift+ArrowDown", "Delete"],
+      "> [!tip] one\n> three",
+    ],
+  ],
   "writes above an item": [
     ["a bullet", "- one", ["End", "Home", "Enter", "ArrowUp", "type zero"], "- zero\n- one"],
     ["nothing but a line", "- one", ["End", "Home", "Home", "Enter"], "\n- one"],
