@@ -144,7 +144,10 @@ export function breakQuotedCode({ state, dispatch }: Target): boolean {
   return true;
 }
 
-/** Enter behind the last line of an item that has several, as after Shift+Enter. */
+/**
+ * Enter behind the last line of an item that has several, as after Shift+Enter. Below `I. a` and `  A. b` Markdown
+ * knows no list, so here `    1. c` goes on, too.
+ */
 export function startNextItem({ state, dispatch }: Target): boolean {
   const line = findCaretLine(state);
   if (!line || state.selection.main.head !== line.to) return false;
@@ -154,7 +157,9 @@ export function startNextItem({ state, dispatch }: Target): boolean {
     first = lineAbove(state.doc, first);
   }
   const { item, length } = readLineStart(first?.text ?? "");
-  if (!first || first === line || item === "" || isInCodeBlock(state, line)) return false;
+  const isKnown = first === line && listAround(state, line.to).includes("ListItem");
+  if (!first || isKnown || item === "" || isInCodeBlock(state, line)) return false;
+  if (line.length === length) return leaveEmptyLine({ state, dispatch });
   const added = writeAtCaret(state, `\n${emptyBox(first.text.slice(0, length))}`);
   const changes = numberItems(added.newDoc, line.number + 1, line.number + 1);
   dispatch(state.update(added, { changes, sequential: true }));
@@ -215,7 +220,9 @@ export function leaveEmptyLine(target: Target): boolean {
     : start.quote && startAbove.quote;
   if (!isEmpty || !goesOn || startAbove.length === above.length) return false;
   if (start.indent > 0 && goOnWithList(target)) return true; // out of the item that it is in
-  const insert = start.item ? start.quote : start.quote.replace(/> ?$/, "");
+  const insert = start.item
+    ? start.quote + findOuterMargin(doc, line)
+    : start.quote.replace(/> ?$/, "");
   const left = target.state.update({
     changes: { from: line.from, to: line.to, insert },
     selection: { anchor: line.from + insert.length },
@@ -225,6 +232,14 @@ export function leaveEmptyLine(target: Target): boolean {
   const changes = closeGap(left.newDoc, line.number, start.item);
   target.dispatch(target.state.update(left, { changes, sequential: true }));
   return true;
+}
+
+/** The blanks before the point that an outline's line is in: those of `  A. b` for `    2. `. */
+function findOuterMargin(doc: Text, line: Line): string {
+  const { indent } = readLineStart(line.text);
+  let above = indent > 0 ? lineAbove(doc, line) : null;
+  while (above && readLineStart(above.text).indent >= indent) above = lineAbove(doc, above);
+  return readLineStart(above?.text ?? "").margin;
 }
 
 /** Has the items below a line go on with the number of the one that was there. */

@@ -151,6 +151,12 @@ test.each([
     "1. a\n   b‸\n2. c",
     "1. a\n   b\n2. ‸\n3. c",
   ],
+  ["Enter counts on in an outline", "I. a\n  A. b\n    1. c‸", "I. a\n  A. b\n    1. c\n    2. ‸"],
+  [
+    "Enter leads out of its empty point",
+    "I. a\n  A. b\n    1. c\n    2. ‸",
+    "I. a\n  A. b\n    1. c\n  ‸",
+  ],
   ["Enter moves a heading down whole", "# ‸A", "\n# ‸A"],
   ["Enter leaves bold words whole", "- **a‸**", "- **a**\n- ‸"],
   ["Enter parts bold words", "- **a ‸b**", "- **a**\n- **‸b**"],
