@@ -38,7 +38,7 @@ import { SelectionToolbar, type ToolbarAnchor } from "./SelectionToolbar";
 import { useSlashMenu } from "./slash/useSlashMenu";
 import { takeOverCaret } from "./tables/out-of-sight";
 import { readTopLine, showTopLine } from "./top-line";
-import { useEditorMenu } from "./useEditorMenu";
+import { placeCaretForBrowser, useEditorMenu } from "./useEditorMenu";
 import type { OpenWikilink } from "./wiki-links";
 import { makeWritingAids, writingAids } from "./writing-aids";
 import "./editor.css";
@@ -205,7 +205,12 @@ export function Editor(props: EditorProps) {
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the text in it takes the focus */}
-      <div ref={areaRef} className="cm-area" onContextMenu={openMenu} />
+      <div
+        ref={areaRef}
+        className="cm-area"
+        onMouseDown={placeCaretForBrowser}
+        onContextMenu={openMenu}
+      />
       <ReferenceCardHost card={referenceCard} />
       <SelectionToolbar
         anchor={rewriteAnchor ? null : toolbarAnchor}

@@ -53,4 +53,12 @@ test("a right click on text offers what can be done there", async () => {
   await page.getByText("Ruth").click({ button: "right" });
   await entry("Move selection to new note…").click();
   expect(chosen).toEqual(["insert", "move"]);
+
+  // With Shift held the browser's own menu corrects the word at the caret.
+  await keys.press("End");
+  const start = { x: 1, y: 10 };
+  await page.getByText("Ruth").click({ button: "right", modifiers: ["Shift"], position: start });
+  expect(await page.getByRole("menuitem").count()).toBe(0);
+  const readCaret = () => page.evaluate(() => window.editor?.getCursorContext());
+  await expect.poll(readCaret).toMatchObject({ from: 0, to: 0 });
 });

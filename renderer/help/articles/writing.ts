@@ -113,7 +113,7 @@ This works where you write, not in a note shown as a page. To search all notes a
     summary: "Straight quotes turn into curly ones as you type, and unknown words are underlined.",
     body: `With "Smart typography" Quillmarsh sets proper characters while you write: curly quotes, a dash for two hyphens, an ellipsis for three dots. If one of them is wrong, ⌘Z takes it away.
 
-"Spell check" underlines English words that it doesn't know; on Linux, only where the system speaks English. It works on your machine and sends nothing away.
+"Spell check" underlines English words that it doesn't know; on Linux, only where the system speaks English. Hold Shift and right-click such a word to correct it. All this works on your machine and sends nothing away.
 
 Switch both on or off under Settings → General. The change counts at once.`,
   },
