@@ -8,7 +8,7 @@ export const maps: readonly CategoryArticle[] = [
     body: `Press "Atlas" in the dock, or run "Open atlas" in the command palette.
 
 - **Move** — drag the map.
-- **Come closer** — hold ⌘ and turn the wheel, or use the buttons in the upper right corner. More names appear as you do.
+- **Come closer** — hold ⌘ and turn the wheel, or press **+** on the map. More names appear as you do.
 - **Read** — rest the pointer on a place to see what happened there.
 
 The map needs the height, so it hides the tabs. Leave it with ⌘W, or choose something else in the dock.`,
@@ -33,7 +33,7 @@ Where scholars look for a place in several spots, the map shows one of them.`,
     summary: "Click a place on the map, and its note opens with a first line already there.",
     body: `A click on a place makes a note about it, or opens the one that you made before. The map then marks the place, so you see where you have been.
 
-These notes lie in the folder \`locations\` of your study. They are notes like any other: link to them, file them under a topic, add pictures from a journey.
+These notes lie in the folder \`locations\` of your study, and not among the others in the left sidebar: find them on the map, or press ⌘O. Else they are notes like any other: link to them, file them under a topic, add pictures from a journey.
 
 Write [[Bethlehem]] in another note, and it leads to the place.`,
   },

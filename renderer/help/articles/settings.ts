@@ -88,7 +88,9 @@ Missed something? Search this guide for a word that you remember.`,
     id: "send-feedback",
     title: "Tell the makers",
     summary: "Report what is broken, or say what you wish for, without leaving the window.",
-    body: `Press "Send feedback" at the lower left of this guide. Choose what it is about, write a few lines, and press **Send**.
+    body: `So far nobody receives these letters: neither their server nor their mailbox is there yet.
+
+Press "Send feedback" at the lower left of this guide. Choose what it is about, write a few lines, and press **Send**.
 
 A report about something broken takes along the versions of the program and of your system. Your notes are never sent, and your e-mail address only if you add it.
 

@@ -5,7 +5,7 @@ export const views: readonly CategoryArticle[] = [
     id: "live-preview",
     title: "Live preview",
     summary: "The usual way to write: the page looks finished while you are still working on it.",
-    body: `Headings are large, links can be clicked, pictures and tables show, and the marks of Markdown hide. Put the caret into a word, and you can edit it like any other text.
+    body: `Headings are large, links to notes can be clicked, pictures and tables show, and the marks of Markdown hide. Put the caret into a word, and you can edit it like any other text.
 
 A note opens this way unless you have chosen another view. To come back from anywhere, run "View note in live preview" in the command palette, which opens with ⌘P.
 
