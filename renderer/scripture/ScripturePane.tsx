@@ -40,7 +40,8 @@ interface ScriptureTextProps {
 
 /** The scrolling part of the page, which has the keyboard after a press on its tab. */
 export function ScriptureText({ ref, onScroll, children }: ScriptureTextProps) {
-  useWantedFocus(ref, () => ref.current?.focus({ preventScroll: true }));
+  // Whoever opens it sees what the keys belong to. The ring is for those who come with Tab.
+  useWantedFocus(ref, () => ref.current?.focus({ preventScroll: true, focusVisible: false }));
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keys scroll it
     <div ref={ref} className={styles.text} onScroll={onScroll} tabIndex={0}>
