@@ -220,6 +220,7 @@ test.each([
   ["Old.md", "Other.txt", "Other.txt.md"],
   ["Acts 2.1", "Romans", "Romans.1"],
   ["Old.md", "Old", "Old.md"],
+  ["Old.md", "愛".repeat(90), `${"愛".repeat(84)}.md`],
 ])("renames %j to %j as %j", async (oldName, typed, newName) => {
   await write(at(oldName), "Text");
   expect(await renameFile(at(oldName), typed)).toBe(at(newName));
@@ -239,7 +240,6 @@ test.each([
   [".Notes", "Name cannot start with a dot"],
   ["Notes/2026", "Name contains invalid characters"],
   ["con.v2", '"con" is a reserved name on Windows. Pick another.'],
-  ["x".repeat(253), "Name is too long"],
   ["Taken", "A file with that name already exists"],
 ])("refuses the new name %j", async (typed, message) => {
   await write(at("Old.md"), "old");

@@ -155,7 +155,6 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
   assertNotReserved(typedName);
 
   const name = fitFolderName(keepExtension(typedName, oldPath));
-  if (name !== fitFileName(name, "")) throw new Error("Name is too long");
   try {
     return await renameEntry(oldPath, name);
   } catch (error) {
@@ -189,7 +188,10 @@ function splitName(name: string): [base: string, extension: string] {
   return [name.slice(0, name.length - extension.length), extension];
 }
 
+/** The name is cut to what a file system takes. */
 function keepExtension(newName: string, oldPath: string): string {
   const extension = extensionOf(basename(oldPath));
-  return newName.toLowerCase().endsWith(extension.toLowerCase()) ? newName : newName + extension;
+  const hasExtension = newName.toLowerCase().endsWith(extension.toLowerCase());
+  const end = newName.length - (hasExtension ? extension.length : 0);
+  return fitFileName(newName.slice(0, end), newName.slice(end) || extension);
 }
