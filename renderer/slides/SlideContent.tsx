@@ -1,20 +1,19 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { findDirection } from "../notes/text-direction";
 import styles from "./SlideContent.module.css";
-import type { ShownSlide, TextSlide } from "./show";
-import type { TitleSlide, VerseSlide } from "./slides";
+import type { SectionSlide, Slide, TitleSlide, VerseSlide } from "./slides";
 
 /** Below this the last row reads nothing any more: the rest is cut off. */
 const SMALLEST_FIT = 0.2;
 const FIT_STEPS = 7;
 
 /** A slide that fills its place. Its text gets smaller until all of it shows. */
-export function SlideContent({ slide }: { slide: ShownSlide }) {
+export function SlideContent({ slide }: { slide: Slide }) {
   switch (slide.kind) {
     case "title":
       return <TitleSlideContent slide={slide} />;
-    case "text":
-      return <TextSlideContent slide={slide} />;
+    case "section":
+      return <SectionSlideContent slide={slide} />;
     case "verse":
       return <VerseSlideContent slide={slide} />;
   }
@@ -31,7 +30,7 @@ function TitleSlideContent({ slide: { title, subtitle } }: { slide: TitleSlide }
 
 const TAGS = { heading: "h3", point: "p", text: "p", row: "p", code: "pre" } as const;
 
-function TextSlideContent({ slide: { title, texts } }: { slide: TextSlide }) {
+function SectionSlideContent({ slide: { title, texts } }: { slide: SectionSlide }) {
   return (
     <FittedText className={title ? styles.section : `${styles.section} ${styles.untitled}`}>
       {title && <h2 dir="auto">{title}</h2>}

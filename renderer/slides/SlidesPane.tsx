@@ -19,7 +19,7 @@ import { composeDeck, type SlideDeck } from "./deck";
 import { SlideContent } from "./SlideContent";
 import styles from "./SlidesPane.module.css";
 import { saveSlides } from "./save-slides";
-import { findSlide, makeShow, type ShownSlide } from "./show";
+import { findSlide, parseSlides, type Slide } from "./slides";
 
 interface NoteSlidesProps {
   filePath: string;
@@ -63,7 +63,7 @@ function NoteSlides({
   showRef,
 }: NoteSlidesProps & { showRef: Ref<SlideShowHandle> }) {
   const name = noteName(filePath) || "Untitled";
-  const slides = useMemo(() => makeShow(content, name), [content, name]);
+  const slides = useMemo(() => parseSlides(content, name), [content, name]);
   return <SlideShow ref={showRef} source={filePath} slides={slides} name={name} />;
 }
 
@@ -85,12 +85,12 @@ function DeckSlides({ deck, readNotes }: DeckSlidesProps) {
       wanted = false;
     };
   }, [deck]);
-  const slides = useMemo(() => {
-    const notes = deck.notes.map((note) => ({ ...note, content: texts.get(note.path) ?? "" }));
-    return composeDeck({ ...deck, notes });
-  }, [deck, texts]);
+  const slides = useMemo(
+    () => composeDeck(deck.notes.map((note) => ({ ...note, content: texts.get(note.path) ?? "" }))),
+    [deck, texts],
+  );
 
-  if (readDeck !== deck && slides.length <= 1) return <PaneMessage>Loading deck…</PaneMessage>;
+  if (readDeck !== deck && slides.length === 0) return <PaneMessage>Loading deck…</PaneMessage>;
   if (slides.length === 0) {
     return <PaneMessage>This deck has no notes with slide-ready content yet.</PaneMessage>;
   }
@@ -106,7 +106,7 @@ interface SlideShowProps {
   ref?: Ref<SlideShowHandle>;
   /** Tells one show from another. */
   source: string;
-  slides: readonly ShownSlide[];
+  slides: readonly Slide[];
   /** What the file is called that they are saved in. */
   name: string;
 }

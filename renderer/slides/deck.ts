@@ -1,10 +1,9 @@
-import { makeShow, type ShownSlide } from "./show";
+import { parseSlides, type Slide } from "./slides";
 
 /** Notes shown one after another. A deck lives as long as the window. */
 export interface SlideDeck {
   id: string;
   title: string;
-  subtitle?: string;
   /** In the order in which they are shown. */
   notes: readonly DeckNote[];
 }
@@ -14,20 +13,13 @@ export interface DeckNote {
   name: string;
 }
 
-interface DeckTexts {
-  title: string;
-  subtitle?: string;
-  notes: readonly (DeckNote & { content: string })[];
-}
-
 /**
- * A deck's slides. Several notes are led in by the deck's title, and each by its own; a note that has
- * nothing but its title is left out.
+ * A deck's slides. Each note is led in by its own title; one that has nothing but that is left out, as are
+ * all of them until they have been read.
  */
-export function composeDeck({ title, subtitle = "", notes }: DeckTexts): ShownSlide[] {
-  const shows = notes
-    .map(({ name, content }) => makeShow(content, name))
-    .filter((slides) => slides.length > 1);
-  if (notes.length < 2 || shows.length === 0) return shows.flat();
-  return [{ kind: "title", title, subtitle: subtitle || null, line: 0 }, ...shows.flat()];
+export function composeDeck(notes: readonly (DeckNote & { content: string })[]): Slide[] {
+  return notes
+    .map(({ name, content }) => parseSlides(content, name))
+    .filter((slides) => slides.length > 1)
+    .flat();
 }

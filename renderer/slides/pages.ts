@@ -1,88 +1,83 @@
 import type { SlideText } from "./slide-texts";
+import type { SectionSlide } from "./slides";
 
-/** In rows. What stands on a page can be read from the back of the room. */
-const PAGE_SIZE = 11;
+/** In letters. What stands on a page can be read from the back of the room. */
+const SECTION_CHAR_BUDGET = 700;
+const MAX_BULLETS_PER_SLIDE = 5;
+/** A shorter line takes as much room. */
 const CHARS_IN_ROW = 70;
-const MAX_POINTS = 5;
-/** In letters. A longer text is cut where a sentence ends. */
-const LONGEST_TEXT = (PAGE_SIZE - 1) * CHARS_IN_ROW;
 
-/** Texts on as few pages as they take, each about as full as the others. There is always one. */
-export function fillPages(texts: readonly SlideText[]): SlideText[][] {
-  const parts = findParts(
-    texts.flatMap((text) => cutText(text.words, LONGEST_TEXT).map((words) => ({ ...text, words }))),
-  );
-  let pages = fill(parts, PAGE_SIZE);
-  for (let size = PAGE_SIZE - 1; size > 0; size--) {
-    const emptier = fill(parts, size);
-    if (emptier.length > pages.length) break;
-    pages = emptier;
-  }
-  return pages;
-}
-
-/** What stays on one page: a list with the text that leads it in. Longer ones are parts line by line. */
-function findParts(texts: readonly SlideText[]): SlideText[][] {
-  const parts: SlideText[][] = [];
-  for (const text of texts) {
-    const part = parts.at(-1);
-    const before = part?.at(-1);
-    const isOther = text.kind === "heading" || (text.kind === "text" && !leadsIn(before));
-    if (part && !isOther) part.push(text);
-    else parts.push([text]);
-  }
-  return parts.flatMap((part) => (fits(part, PAGE_SIZE) ? [part] : part.map((text) => [text])));
-}
-
-function fill(parts: readonly SlideText[][], size: number): SlideText[][] {
-  let page: SlideText[] = [];
+/** A section in pages. Only the first has its title. */
+export function paginateSection(section: SectionSlide): SectionSlide[] {
+  let page = { ...section, texts: [] as SlideText[] };
   const pages = [page];
-  for (const part of parts) {
-    if (page.length > 0 && !fits([...page, ...part], size)) {
-      const lead = page.findLastIndex((text) => !leadsIn(text)) + 1;
-      page = page.splice(lead || page.length); // it goes with what it leads in
+  for (const text of section.texts.flatMap(cutLongText)) {
+    if (page.texts.length > 0 && !fits([...page.texts, text])) {
+      const lead = page.texts.findLastIndex((text) => !leadsIn(text)) + 1;
+      const texts = page.texts.splice(lead || page.texts.length); // it goes with what it leads in
+      page = { kind: "section", title: "", texts, line: (texts[0] ?? text).line };
       pages.push(page);
     }
-    page.push(...part);
+    page.texts.push(text);
   }
   return pages;
 }
 
-function fits(texts: readonly SlideText[], size: number): boolean {
+function fits(texts: readonly SlideText[]): boolean {
   const points = texts.filter(({ kind }) => kind === "point");
-  return points.length <= MAX_POINTS && texts.reduce((sum, text) => sum + sizeOf(text), 0) <= size;
+  const size = texts.reduce((sum, { words }) => sum + sizeOf(words), 0);
+  return points.length <= MAX_BULLETS_PER_SLIDE && size <= SECTION_CHAR_BUDGET;
 }
 
-/** In rows, with the room below it. */
-function sizeOf({ kind, words }: SlideText): number {
-  const rows = words
-    .split("\n")
-    .reduce((sum, line) => sum + Math.max(Math.ceil(line.length / CHARS_IN_ROW), 1), 0);
-  if (kind === "code") return rows * 0.8;
-  return rows + (kind === "row" ? 0.15 : 0.45);
+function leadsIn({ kind, words }: SlideText): boolean {
+  return kind === "heading" || /[:：]$/.test(words);
 }
 
-function leadsIn(text: SlideText | undefined): boolean {
-  return text?.kind === "heading" || (text?.kind === "text" && text.words.endsWith(":"));
+function cutLongText(text: SlideText): SlideText[] {
+  return cutText(text.words, SECTION_CHAR_BUDGET).map((words) => ({
+    ...text,
+    words: words.trimEnd(),
+  }));
 }
 
-/** Each with the blank behind it. */
-const SENTENCE_RE = /.+?(?:[.!?]["'”’)]*\s(?!\d)|$)/gs;
-const CLAUSE_RE = /.+?(?:[.!?;:,]["'”’)]*\s(?!\d)|$)/gs;
+/** Between stanzas, lines, sentences and their parts: the first that a text has are the best. */
+const CUTS = [
+  /(?<=\n\n)/,
+  /(?<=\n)/,
+  /(?<=[.!?]["'”’)]{0,2}\s|[。！？][”’」』）]{0,2})(?![\d”’」』）])/,
+  /(?<=[;:,]["'”’)]{0,2}\s|[；：，])(?!\d)/,
+];
 
-/** A text in parts of about the same length, none of them much longer than it may be. */
-export function cutText(text: string, longest: number): string[] {
-  const count = Math.ceil(text.length / longest);
-  if (count < 2) return [text];
-  const pieces = (text.match(SENTENCE_RE) ?? []).flatMap((sentence) =>
-    sentence.length > longest ? (sentence.match(CLAUSE_RE) ?? []) : sentence,
-  );
-  const parts: string[] = new Array(count).fill("");
-  let start = 0;
-  for (const piece of pieces) {
-    const middle = start + piece.length / 2;
-    parts[Math.floor((middle / text.length) * count)] += piece;
-    start += piece.length;
+/** A text in as few parts as fit, each about as long as the others. */
+export function cutText(text: string, largest: number, [cut, ...finerCuts] = CUTS): string[] {
+  const size = sizeOf(text);
+  if (size <= largest || !cut) return [text];
+  const pieces = text.split(cut).flatMap((piece) => cutText(piece, largest, finerCuts));
+  for (let count = Math.ceil(size / largest); ; count = Math.ceil(count * 1.1)) {
+    const parts: string[] = new Array(count).fill("");
+    let start = 0;
+    for (const piece of pieces) {
+      const middle = start + piece.length / 2;
+      parts[Math.floor((middle / text.length) * count)] += piece;
+      start += piece.length;
+    }
+    const areSmall = parts.every((part) => sizeOf(part) <= largest);
+    if (areSmall || count >= pieces.length) return parts.filter((part) => part !== "");
   }
-  return parts.map((part) => part.trim()).filter((part) => part !== "");
+}
+
+function sizeOf(text: string): number {
+  const sizes = text
+    .trimEnd()
+    .split("\n")
+    .map((line) => Math.max(countLetters(line), CHARS_IN_ROW));
+  return sizes.reduce((sum, size) => sum + size);
+}
+
+/** Chinese, Japanese and Korean ones, which take twice as much room. */
+const WIDE_RE = /[\u2e80-\ud7ff\uf900-\ufaff\ufe30-\uff60]/g;
+
+/** How many letters of the usual width take as much room as a line. */
+export function countLetters(line: string): number {
+  return line.length + (line.match(WIDE_RE)?.length ?? 0);
 }

@@ -2,11 +2,11 @@ import { basename } from "../../shared/paths";
 import { api } from "../api";
 import { errorText } from "../ui/error-text";
 import { pushToast } from "../ui/toasts";
-import type { ShownSlide } from "./show";
+import type { Slide } from "./slides";
 
 /** Asks where the slides go as a PowerPoint file. A failure names the context on the console. */
 export async function saveSlides(
-  slides: readonly ShownSlide[],
+  slides: readonly Slide[],
   name: string,
   context: string,
 ): Promise<void> {

@@ -1,17 +1,25 @@
+import { CALLOUT_MARK_RE } from "../markdown/callout-grammar";
 import { findClosingFence } from "../markdown/fences";
-import { sayWords } from "../markdown/inline-markdown";
+import { readLineStart } from "../markdown/line-start";
 import { isTableSeparatorLine, looksLikeTableRow, parseTableCells } from "../markdown/table";
-import { SERMON_QUESTIONS } from "../templates/default-templates";
+import { TEMPLATE_HINT_RE } from "../templates/default-templates";
+import { sayWords } from "./say-words";
+import type { VerseSlide } from "./slides";
+import { classifyVerseBlock, isCitationLine } from "./verse-slides";
 
-/** What stands on a slide below its title, in the order of the note. */
+/** What stands on a slide below its title. */
 export interface SlideText {
   kind: "heading" | "point" | "text" | "row" | "code";
+  /** In one line or more, without marks. */
   words: string;
-  /** Its line in the note, counted from 0. */
+  /** Its first line in the note, counted from 0. */
   line: number;
 }
 
-export interface NoteLine {
+/** What a note says, one thing after another: texts, the titles of its slides, and verses. */
+type NotePart = SlideText | { kind: "title"; words: string; line: number } | VerseSlide;
+
+interface NoteLine {
   text: string;
   line: number;
 }
@@ -19,26 +27,25 @@ export interface NoteLine {
 /** In letters. */
 const LONGEST_HYMN_LINE = 60;
 
-const HEADING_RE = /^\s*#{1,6}\s+/;
-const LIST_MARK_RE = /^\s*(?:[-*+]|\d+[.)])(?:\s+|$)/;
-/** "II. Enoch", "A. Three hundred years", "b) He was not" */
-const OUTLINE_MARK_RE = /^\s*(?:[IVX]+|[a-z])[.)]\s/i;
-const TASK_BOX_RE = /^\[[ x]\]\s+/i;
+/** What breaks a line at its end, or at the beginning of the next. */
+const MARKED_BREAK_RE = /(?:<br\s*\/?>[ \t]*| {2}|\\)\n|\n[ \t]*<br\s*\/?>/gi;
+/** Before "II. Enoch", "A. Three hundred years" and "b) He was not". */
+const OUTLINE_BREAK_RE = /(?:^|\n)(?=\s*(?:[IVX]+|[a-z])[.)]\s)/gi;
 const QUOTE_MARKS_RE = /^(?:\s*>)+ ?/;
-const CALLOUT_RE = /^\s*\[!([^[\]]*)\][+-]?\s*/;
 /** What says nothing in a talk. */
 const SILENT_LINES = [
-  /^\s*$/,
-  /^\s*(?:([-*_])(?:\s*\1){2,}|={3,})\s*$/, // a rule, or a line below a title
-  /^\s*\[\^[^[\]]+\]:/, // a footnote
-  /^\s*\[[^[\]]+\]:\s*<?(?:\w+:\/\/|[./#])/, // where a link leads: "[1]: https://…"
-  /^\s*#[\p{L}\p{N}_/-]+(?:\s+#[\p{L}\p{N}_/-]+)*\s*$/u, // tags alone
+  /^(?:[-*+]|\d+[.)])?$/, // empty, or an item without words
+  /^(?:([-*_])(?:\s*\1){2,}|={3,})$/, // a rule, or a line below a title
+  /^\[\^[^[\]]+\]:/, // a footnote
+  /^\[[^[\]]+\]:\s*<?(?:\w+:\/\/|data:|[./#])/, // where a link leads, or a picture itself
+  /^#[\p{L}\p{N}_/-]+(?:\s+#[\p{L}\p{N}_/-]+)*$/u, // tags alone
   /^\*\*Audience:\*\*/, // of a sermon from the template: it knows who it is
+  TEMPLATE_HINT_RE,
 ];
 
-/** The lines of a note as the room reads them: without marks, and without what is meant for the preacher. */
-export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
-  const texts: SlideText[] = [];
+/** The lines of a note as a room reads them: without marks, and without what is meant for the preacher. */
+export function readNoteParts(lines: readonly NoteLine[]): NotePart[] {
+  const parts: NotePart[] = [];
   let i = 0;
   const lineAt = (place: number) => lines[place]?.text ?? "";
   function take(test: (text: string) => boolean): NoteLine[] {
@@ -46,26 +53,34 @@ export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
     while (i < lines.length && test(lineAt(i))) i++;
     return lines.slice(start, i);
   }
-  function add(kind: SlideText["kind"], source: string, line: number): void {
-    const said = sayWords(source);
-    const words = kind === "text" || kind === "point" ? said : said.replaceAll("\n", " ");
-    if (words) texts.push({ kind, words, line });
+  function add(kind: SlideText["kind"] | "title", source: string, line: number): void {
+    const words = sayWords(source);
+    if (words) parts.push({ kind, words, line });
   }
 
   while (i < lines.length) {
     const { text, line } = lines[i] as NoteLine;
+    const { heading, item, words } = readLine(text);
     const closingFence = findClosingFence(text);
     if (closingFence) {
       i++;
-      const code = take((text) => !closingFence.test(text));
+      for (const { text, line } of take((text) => !closingFence.test(text))) {
+        parts.push({ kind: "code", words: text, line });
+      }
       i++;
-      texts.push(...code.map(({ text, line }) => ({ kind: "code" as const, words: text, line })));
     } else if (isSilent(text)) {
       i++;
     } else if (isQuoted(text)) {
-      texts.push(...readQuotation(take(isQuoted)));
-    } else if (HEADING_RE.test(text)) {
-      add("heading", text.replace(HEADING_RE, "").replace(/\s+#+\s*$/, ""), line);
+      const quotation = openQuotation(take(isQuoted));
+      const source = isCitationLine(lineAt(i)) ? [lineAt(i)] : [];
+      const verse = readVerse([...quotation.map(({ text }) => text), ...source], line);
+      if (verse) i += source.length;
+      const quoted = verse ? [verse] : readNoteParts(quotation.map(lowerHeading));
+      for (const part of quoted) parts.push(part);
+    } else if (heading) {
+      // Behind its words may be more marks, or the name that other programs give it.
+      const title = words.trimEnd().replace(/(?:\s#+|\{#[^{}\s]*\})$/, "");
+      add(heading.trim().length > 2 ? "heading" : "title", title, line);
       i++;
     } else if (isTableSeparatorLine(lineAt(i + 1)) && looksLikeTableRow(text)) {
       for (const { text, line } of take(looksLikeTableRow)) {
@@ -73,72 +88,82 @@ export function readSlideTexts(lines: readonly NoteLine[]): SlideText[] {
         add("row", parseTableCells(text).filter(Boolean).join(" · "), line);
       }
     } else {
+      // Lines of an item are set in below its mark, but not those of a stanza with its number.
+      const isStanza = /^\d/.test(item) && !readLine(lineAt(i - 1)).item;
+      const isWhole = !item || isStanza;
       i++;
-      const isPoint = LIST_MARK_RE.test(text);
-      // Lines of an item are set in below its mark; any other one is a text of its own.
-      const rest = take((next) => !beginsAnew(next) && (!isPoint || /^\s{2}/.test(next)));
-      const words = [text.replace(LIST_MARK_RE, "").replace(TASK_BOX_RE, ""), ...rest.map(textOf)];
-      add(isPoint ? "point" : "text", joinLines(words, !isPoint), line);
+      const rest = take((next) => !beginsAnew(next) && (isWhole || /^(?:\s{2}|\t)/.test(next)));
+      const all = [words, ...rest.map(({ text }) => text)];
+      add(item ? "point" : "text", joinLines(all, isWhole), line);
     }
   }
-  return texts;
+  return parts;
 }
 
 /**
- * Lines as one text. Those of a hymn or an outline stay apart. Longer ones were only broken to fit a page,
- * unless they end with the marks of a break.
+ * Lines as one text. Those of a hymn or an outline stay apart. Others were only broken to fit a page, unless
+ * they have the marks of a break.
  */
-function joinLines(lines: readonly string[], mayBeHymn: boolean): string {
-  const isHymn = mayBeHymn && lines.every((line) => line.length <= LONGEST_HYMN_LINE);
-  const isOutline = lines.filter((line) => OUTLINE_MARK_RE.test(line)).length > 1;
-  const last = lines.length - 1;
-  const hasBreak = (line: string, i: number) =>
-    i < last &&
-    (isHymn || / {2}$|\\$/.test(line) || (isOutline && OUTLINE_MARK_RE.test(lines[i + 1] ?? "")));
-  return lines
-    .map((line, i) => (hasBreak(line, i) ? `${line.replace(/\\$/, "")}<br>` : line))
-    .join(" ");
+function joinLines(lines: readonly string[], mayBeShort: boolean): string {
+  const text = lines.join("\n").replace(MARKED_BREAK_RE, "<br>");
+  const areShort = mayBeShort && lines.every((line) => line.length <= LONGEST_HYMN_LINE);
+  if (areShort || !lines.some(goesOn)) return text.replaceAll("\n", "<br>");
+  const isOutline = (text.match(OUTLINE_BREAK_RE)?.length ?? 0) > 1;
+  return isOutline ? text.replace(OUTLINE_BREAK_RE, "<br>") : text;
 }
 
-/** Whether the lines of a quotation are what a recording says. */
-export function isTranscript(firstLine: string): boolean {
-  return (
-    CALLOUT_RE.exec(firstLine.replace(QUOTE_MARKS_RE, ""))?.[1]?.toLowerCase() === "transcript"
-  );
+/** Whether a line begins in the middle of a sentence, with a small letter. */
+function goesOn(line: string): boolean {
+  return /^\P{L}*\p{Ll}/u.test(line.replace(/<[^<>]*>|&\w+;/g, ""));
 }
 
-/** A quotation, or callouts one below the other, each with its title as a heading. */
-function readQuotation(lines: readonly NoteLine[]): SlideText[] {
-  let isShown = true;
-  const inner = lines.flatMap(({ text, line }) => {
+/** The lines of a quotation without their marks, and without what a recording says. */
+function openQuotation(lines: readonly NoteLine[]): NoteLine[] {
+  let isTranscript = false;
+  return lines.flatMap(({ text, line }) => {
     const words = text.replace(QUOTE_MARKS_RE, "");
-    if (!CALLOUT_RE.test(words)) return isShown ? { text: words, line } : [];
-    isShown = !isTranscript(text);
-    const title = words.replace(CALLOUT_RE, "");
-    return isShown ? { text: title && `### ${title}`, line } : [];
+    const callout = CALLOUT_MARK_RE.exec(words)?.[1];
+    if (callout) isTranscript = callout.toLowerCase() === "transcript";
+    return isTranscript ? [] : [{ text: words, line }];
   });
-  return readSlideTexts(inner);
+}
+
+/** The verse that a quotation holds. One that only names it leads in what follows. */
+function readVerse([first = "", ...others]: string[], line: number): NotePart | null {
+  const verse = classifyVerseBlock([first.replace(CALLOUT_MARK_RE, ""), ...others]);
+  if (!verse) return null;
+  const { ref } = verse;
+  const words = sayWords(verse.text);
+  const text = words.startsWith(ref) ? words.slice(ref.length).trim() : words; // a callout's title
+  return text ? { ...verse, text, line } : { kind: "heading", words: ref, line };
+}
+
+/** In a quotation no heading begins a slide. The title of a callout is one, too. */
+function lowerHeading({ text, line }: NoteLine): NoteLine {
+  return { text: text.replace(CALLOUT_MARK_RE, "### ").replace(/^\s*##?(?=\s)/, "###"), line };
 }
 
 function beginsAnew(text: string): boolean {
-  return (
-    isSilent(text) ||
-    isQuoted(text) ||
-    HEADING_RE.test(text) ||
-    LIST_MARK_RE.test(text) ||
-    looksLikeTableRow(text) ||
-    findClosingFence(text) !== null
-  );
+  const { heading, item } = readLine(text);
+  const isBlock = heading !== "" || item !== "" || findClosingFence(text) !== null;
+  return isBlock || isSilent(text) || isQuoted(text) || looksLikeTableRow(text);
+}
+
+/** What a line begins with, and its words. In a text from Word "•" and "o" mark points, with a tab behind. */
+function readLine(text: string) {
+  const line = text
+    .trimStart()
+    .replace(/^(?:•\s*|o\t)/, "- ")
+    .replace("\t", " ");
+  const start = readLineStart(line);
+  return { ...start, words: line.slice(start.length) };
 }
 
 function isSilent(text: string): boolean {
-  return SILENT_LINES.some((line) => line.test(text)) || SERMON_QUESTIONS.has(text.trim());
+  const words = text.trim();
+  return SILENT_LINES.some((line) => line.test(words));
 }
 
 function isQuoted(text: string): boolean {
   return text.trimStart().startsWith(">");
-}
-
-function textOf({ text }: NoteLine): string {
-  return text;
 }

@@ -1,5 +1,7 @@
 import type { VerseSlide } from "./slides";
 
+type Verse = Omit<VerseSlide, "line">;
+
 // Each class ends where the next one begins, so that a long line is gone through once: the blanks of
 // a book's name are also those in front of its chapter.
 const BOOK_AND_CHAPTER = String.raw`\s*(?:\d\s?)?\p{L}[\p{L}\s]{2,}(?<=\s)\d+:`;
@@ -26,7 +28,7 @@ export function isCitationLine(line: string): boolean {
  * The verse that the lines of a quotation hold, without their marks: its words, and somewhere the
  * reference. `null` for any other quotation.
  */
-export function classifyVerseBlock(quotation: readonly string[]): VerseSlide | null {
+export function classifyVerseBlock(quotation: readonly string[]): Verse | null {
   const lines = quotation.map((line) => line.trim()).filter((line) => line !== "");
   const last = lines.at(-1) ?? "";
   const citation = readCitation(last);
@@ -40,7 +42,7 @@ function readCitation(line: string): string | null {
 }
 
 /** "For God so loved the world (John 3:16)" */
-function readClosingReference(lines: readonly string[], last: string): VerseSlide | null {
+function readClosingReference(lines: readonly string[], last: string): Verse | null {
   const start = last.lastIndexOf("(");
   if (start < 0 || last.indexOf(")", start) !== last.length - 1) return null;
   const ref = last.slice(start + 1, -1);
@@ -48,7 +50,7 @@ function readClosingReference(lines: readonly string[], last: string): VerseSlid
 }
 
 /** "[[John 3:16]] For God so loved the world" */
-function readLinkedReference(lines: readonly string[]): VerseSlide | null {
+function readLinkedReference(lines: readonly string[]): Verse | null {
   const ref = lines.map((line) => LINK_RE.exec(line)?.[1] ?? "").find(isReference);
   if (ref === undefined) return null;
   const links = new RegExp(LINK_RE, "g");
@@ -60,7 +62,7 @@ function readLinkedReference(lines: readonly string[]): VerseSlide | null {
   );
 }
 
-function readOwnLine(lines: readonly string[]): VerseSlide | null {
+function readOwnLine(lines: readonly string[]): Verse | null {
   const index = lines.findIndex(isReference);
   return index < 0 ? null : makeVerse(lines[index] as string, lines.toSpliced(index, 1));
 }
@@ -69,7 +71,7 @@ function isReference(text: string): boolean {
   return VERSE_REF_RE.test(text);
 }
 
-function makeVerse(ref: string, lines: readonly string[]): VerseSlide | null {
+function makeVerse(ref: string, lines: readonly string[]): Verse | null {
   const words = lines.map((line) => line.trim()).filter((line) => line !== "");
   return words.length > 0 ? { kind: "verse", ref: ref.trim(), text: words.join(" ") } : null;
 }

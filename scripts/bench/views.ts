@@ -1,4 +1,4 @@
-import { makeShow } from "../../renderer/slides/show";
+import { parseSlides } from "../../renderer/slides/slides";
 import { mountComponent } from "../../test/harness/component";
 import type { BenchRow } from "./row";
 
@@ -63,7 +63,7 @@ async function measureMap(): Promise<number> {
 function measureSlides(note: string): number {
   const durations = Array.from({ length: 15 }, () => {
     const begun = performance.now();
-    makeShow(note, "One shepherd");
+    parseSlides(note, "One shepherd");
     return performance.now() - begun;
   });
   return Math.min(...durations);

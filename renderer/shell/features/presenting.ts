@@ -1,5 +1,5 @@
 import type { Api } from "../../../shared/bridge-contract";
-import { basename, isWithin, noteName } from "../../../shared/paths";
+import { basename, noteName } from "../../../shared/paths";
 import type { FileOrder, StudyTreeNode } from "../../../shared/study";
 import type { TabPath } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
@@ -52,37 +52,33 @@ export function createPresenting(deps: PresentingDeps) {
     views.setMode("slides");
   }
 
-  async function openComposedDeck(
-    title: string,
-    subtitle: string | undefined,
-    deckNotes: readonly DeckNote[],
-  ): Promise<void> {
+  async function openComposedDeck(title: string, deckNotes: readonly DeckNote[]): Promise<void> {
     if (deckNotes.length === 0) {
       pushToast({ kind: "info", message: "Pick at least one note to build a deck." });
       return;
     }
     const id = `d${Math.random().toString(36).slice(2, 10)}`;
-    decks.set(id, { id, title, ...(subtitle && { subtitle }), notes: deckNotes });
+    decks.set(id, { id, title, notes: deckNotes });
     const path = makeDeckPath(id, title);
     wantedFocus.ask(path);
     await opening.handleOpenFile(path);
   }
 
   async function handleOpenTopicAsDeck(topicPath: string): Promise<void> {
-    const { noteIndex } = studyNotes.getState();
+    const { noteIndex, topicMembership } = studyNotes.getState();
     if (!noteIndex) return;
-    const { rootPath, files } = noteIndex;
-    const members = sortTopicNotes(files, rootPath, topicPath, fileOrder.getState());
+    const topic = basename(topicPath) || "Topic";
+    const members = topicMembership.get(topic) ?? [];
     if (members.length === 0) {
       const message = "This topic has no notes to turn into a deck yet.";
       pushToast({ kind: "info", message });
       return;
     }
-    const subtitle = `Topic · ${countNotes(members.length)}`;
+    const order = fileOrder.getState();
+    const sorted = sortTopicNotes(members, noteIndex.rootPath, topicPath, order);
     await openComposedDeck(
-      basename(topicPath) || "Topic",
-      subtitle,
-      members.map(({ path }) => toDeckNote(path)),
+      topic,
+      sorted.map(({ path }) => toDeckNote(path)),
     );
   }
 
@@ -92,8 +88,7 @@ export function createPresenting(deps: PresentingDeps) {
     if (paths.length === 0) return;
     const deckNotes = paths.map(toDeckNote);
     const [first, ...others] = deckNotes;
-    if (first && others.length === 0) await openComposedDeck(first.name, undefined, deckNotes);
-    else await openComposedDeck("Untitled deck", countNotes(deckNotes.length), deckNotes);
+    await openComposedDeck(first && others.length === 0 ? first.name : "Untitled deck", deckNotes);
   }
 
   const deckInputs: DeckInputs = {
@@ -146,37 +141,29 @@ export function createPresenting(deps: PresentingDeps) {
       }
       const text = note.text.toString();
       const name = noteName(path) || "Untitled";
-      const [{ makeShow }, { saveSlides }] = await Promise.all([
-        import("../../slides/show"),
+      const [{ parseSlides }, { saveSlides }] = await Promise.all([
+        import("../../slides/slides"),
         import("../../slides/save-slides"),
       ]);
-      await saveSlides(makeShow(text, name), name, "App.exportActiveNoteAsPptx");
+      await saveSlides(parseSlides(text, name), name, "App.exportActiveNoteAsPptx");
     },
   };
 }
 
-/**
- * The notes in a topic's folder, at any depth: first those that the person has given a place there,
- * then the others by name.
- */
-export function sortTopicNotes(
-  files: readonly StudyTreeNode[],
+/** A topic's notes: first those that the person has given a place in its folder, then the others by name. */
+function sortTopicNotes(
+  members: readonly StudyTreeNode[],
   studyRoot: string,
   topicPath: string,
   order: FileOrder,
 ): StudyTreeNode[] {
-  const members = files.filter(({ path }) => isWithin(topicPath, path));
   const names = Array.from(new Set(members.map(({ name }) => name)));
   const sorted = sortBasenames(names, studyRoot, topicPath, order, () => 0);
   const places = new Map(sorted.map((name, i) => [name, i]));
   const placeOf = ({ name }: StudyTreeNode) => places.get(name) ?? 0;
-  return members.sort((a, b) => placeOf(a) - placeOf(b));
+  return members.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
 
 function toDeckNote(path: string): DeckNote {
   return { path, name: noteName(path) };
-}
-
-function countNotes(count: number): string {
-  return `${count} ${count === 1 ? "note" : "notes"}`;
 }
