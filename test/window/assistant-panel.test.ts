@@ -53,6 +53,7 @@ test.runIf(hasKeyring)("a person talks with the assistant beside their note", as
   await left.click();
   await page.keyboard.press("Control+End");
   await page.keyboard.type(" and wheat");
+  await page.keyboard.press("Control+Shift+ArrowLeft"); // what is taken over leaves these words
 
   await page.getByRole("button", { name: "AI assistant" }).click();
   const panel = page.getByRole("region", { name: "AI assistant" });
@@ -73,7 +74,7 @@ test.runIf(hasKeyring)("a person talks with the assistant beside their note", as
   await page.keyboard.press("Tab");
   await page.keyboard.press("Enter");
   await panel.getByText("Inserted ✓").waitFor();
-  await expect.poll(readNote).toContain("> And she went, and came, and gleaned");
+  await expect.poll(readNote).toContain("Barley and wheat\n\n> And she went, and came, and gleaned");
   await expect.poll(readNote).toContain("— [[Ruth 2:3]] (KJV)");
 
   const { input, stopButton, ask } = findFields(panel);
