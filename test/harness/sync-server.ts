@@ -66,6 +66,7 @@ export async function startSyncServer(): Promise<StandInService> {
   server.on("upgrade", (request, socket, head) => {
     const { pathname, searchParams } = new URL(request.url ?? "", "http://service");
     if (pathname !== "/v1/events" || !accessTokens.has(searchParams.get("token") ?? "")) {
+      socket.on("error", () => {}); // a program that ends its connection at once
       socket.end("HTTP/1.1 401 Unauthorized\r\n\r\n");
       return;
     }
