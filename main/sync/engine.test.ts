@@ -412,6 +412,28 @@ test("notes in a folder that can't be read any more are deleted nowhere, and sta
   await expectEverywhere({ "Sermons/Boaz.md": "new" });
 });
 
+test("a copy of a study gets back what was deleted in it, and a renamed study doesn't", async () => {
+  const notes = { "Boaz.md": "old", "Ruth.md": "old" };
+  for (const [path, text] of Object.entries(notes)) await writeFile(join(laptop, path), text);
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere(notes);
+  await stopEngine(laptop);
+
+  const copy = join(folder, "copy");
+  await cp(laptop, copy, { recursive: true });
+  await rm(join(copy, "Ruth.md"));
+  await startEngine(copy);
+  await expect.poll(() => readNotes(copy)).toEqual(notes);
+  await expectEverywhere(notes);
+
+  await rm(join(laptop, "Ruth.md"));
+  await rename(laptop, join(folder, "renamed"));
+  laptop = join(folder, "renamed");
+  await startEngine(laptop);
+  await expectEverywhere({ "Boaz.md": "old" });
+});
+
 test("a study whose folder has gone is deleted nowhere", async () => {
   await startEngine(laptop);
   await startEngine(desktop);

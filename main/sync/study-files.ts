@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { access } from "node:fs/promises";
+import { access, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { SyncStudyConfig } from "../../shared/sync";
 import { atomicWriteFile, atomicWriteJson } from "../frame/atomic-write";
@@ -16,6 +16,18 @@ const DAMAGED = Symbol("damaged");
 export interface SyncLink {
   apiBaseUrl: string;
   studyId: string;
+}
+
+/** A study's folder as it is known again: by its path or, once it was renamed, by what its disk says of it. */
+export interface StudyFolder {
+  path: string;
+  inode: number;
+  createdAt: number;
+}
+
+export async function describeFolder(path: string): Promise<StudyFolder> {
+  const { ino, birthtimeMs } = await stat(path);
+  return { path, inode: ino, createdAt: birthtimeMs };
 }
 
 function configPath(studyRoot: string): string {
@@ -79,11 +91,11 @@ export async function assertStudyIsThere(studyRoot: string): Promise<void> {
 }
 
 /**
- * Empty when there is none, and when it tells of another remote study than `link`; `null` when it is
- * damaged.
+ * Empty when there is none, and when it tells of another remote study than `link` or of another folder: what a
+ * copy of a study lacks was not deleted in the study. `null` when it is damaged.
  */
-export async function readState(studyRoot: string, link: SyncLink): Promise<SyncState | null> {
-  const stored = await readJsonFile(statePath(studyRoot)).catch((error) => {
+export async function readState(folder: StudyFolder, link: SyncLink): Promise<SyncState | null> {
+  const stored = await readJsonFile(statePath(folder.path)).catch((error) => {
     if (error instanceof SyntaxError) return DAMAGED;
     throw error;
   });
@@ -92,7 +104,8 @@ export async function readState(studyRoot: string, link: SyncLink): Promise<Sync
     isRecord(stored) &&
     stored.version === 1 &&
     stored.apiBaseUrl === link.apiBaseUrl &&
-    stored.studyId === link.studyId;
+    stored.studyId === link.studyId &&
+    isSameFolder(stored.folder, folder);
   return {
     version: 1,
     files: pickNotes(isKnown && stored.files, isRecord) as SyncState["files"],
@@ -106,17 +119,23 @@ export async function readState(studyRoot: string, link: SyncLink): Promise<Sync
 
 /** Hands back a function that writes the state, unless it says what it said the last time. */
 export function openStateFile(
-  studyRoot: string,
+  folder: StudyFolder,
   { apiBaseUrl, studyId }: SyncLink,
 ): (state: SyncState) => Promise<void> {
   let lastText = "";
   return async (state) => {
-    const text = JSON.stringify({ ...state, apiBaseUrl, studyId }, null, 2);
+    const text = JSON.stringify({ ...state, apiBaseUrl, studyId, folder }, null, 2);
     if (text === lastText) return;
-    await assertStudyIsThere(studyRoot);
-    await atomicWriteFile(statePath(studyRoot), text);
+    await assertStudyIsThere(folder.path);
+    await atomicWriteFile(statePath(folder.path), text);
     lastText = text;
   };
+}
+
+/** Earlier versions have not written down which folder it was. */
+function isSameFolder(stored: unknown, { path, inode, createdAt }: StudyFolder): boolean {
+  if (!isRecord(stored)) return true;
+  return stored.path === path || (stored.inode === inode && stored.createdAt === createdAt);
 }
 
 async function readJsonFile(path: string): Promise<unknown> {

@@ -1,6 +1,6 @@
 import { realpath } from "node:fs/promises";
 import { SerialQueues } from "../frame/serial-queues";
-import { openStateFile, readState, type SyncLink } from "./study-files";
+import { describeFolder, openStateFile, readState, type SyncLink } from "./study-files";
 import { SyncStateKeeper } from "./sync-state";
 
 /** What all share who sync the same folder, whatever text names it. */
@@ -49,8 +49,9 @@ export async function syncStatesSettled(): Promise<void> {
 }
 
 async function open(path: string, link: SyncLink): Promise<OpenFolder> {
-  const write = openStateFile(path, link);
-  const state = await readState(path, link);
+  const place = await describeFolder(path);
+  const write = openStateFile(place, link);
+  const state = await readState(place, link);
   const folder: OpenFolder = {
     link,
     keeper: new SyncStateKeeper(state ?? { version: 1, files: {}, sent: {} }, async (state) => {
