@@ -55,6 +55,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   await stopAllEngines();
+  oddDisk.ignoresCase = false;
   setCachedCreds(null);
   vi.restoreAllMocks();
 });
@@ -115,6 +116,19 @@ test("a note that is written, moved or deleted on one machine is so on the other
   await expectEverywhere({ "Topics/Mercy/Boaz.md": "gleaning" });
   expect(await readdir(join(desktop, "Topics"))).toEqual(["Mercy"]);
   expect(getEngineStatus(desktop)).toMatchObject({ phase: "connected", errorMessage: null });
+});
+
+test("a folder's new capital letter comes with its notes, though one was changed elsewhere meanwhile", async () => {
+  oddDisk.ignoresCase = true;
+  await mkdir(join(laptop, "Sermons"));
+  for (const name of ["Boaz.md", "Ruth.md"]) await writeFile(join(laptop, "Sermons", name), "old");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere({ "Sermons/Boaz.md": "old", "Sermons/Ruth.md": "old" });
+  await rename(join(laptop, "Sermons"), join(laptop, "sermons"));
+  await writeFile(join(desktop, "Sermons/Ruth.md"), "new"); // and sent before the old name has gone
+  await expectEverywhere({ "sermons/Boaz.md": "old", "sermons/Ruth.md": "old" });
+  expect(Object.values(await readNotes(desktop))).toContain("new");
 });
 
 test("a note gives way to a folder of its name", async () => {
