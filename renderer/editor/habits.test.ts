@@ -175,6 +175,28 @@ const HABITS: Record<string, Habit[]> = {
       "one two\nthreetwo",
     ],
   ],
+  "goes from word to word": [
+    [
+      "behind a link",
+      "see [[Ruth]] and",
+      ["Control+ArrowRight", "Control+ArrowRight", "type !"],
+      "see [[Ruth]]! and",
+    ],
+    [
+      "to the item above",
+      "- one **two**\n- three",
+      ["click three", "End", "Control+ArrowLeft", "Control+ArrowLeft", "type !"],
+      "- one **!two**\n- three",
+    ],
+    [
+      "with Backspace",
+      "see [[Ruth]] and",
+      ["End", "Control+Backspace", "Control+Backspace"],
+      "see ",
+    ],
+    ["in Chinese", "赐给他们", ["End", "Control+ArrowLeft", "type !"], "赐给!他们"],
+    ["with two clicks there", "赐给他们", ["doubleClick 他们", "type 我们"], "赐给我们"],
+  ],
   "takes lines away": [
     [
       "in a callout",

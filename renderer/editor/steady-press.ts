@@ -28,9 +28,9 @@ export const steadyPress = ViewPlugin.define(() => ({ hasPlacedCaret: false }), 
       if (detail === 1) this.hasPlacedCaret = pressed.closest(".cm-wikilink") === null;
       // The first press has opened a link, and this one meets the note behind it.
       if (!this.hasPlacedCaret) return detail > 1;
-      const isInCallout = pressed.closest(".cm-callout") !== null;
+      const isInTitle = pressed.closest(".cm-callout--first, .cm-callout--inner-title") !== null;
       const { state } = view;
-      const word = isInCallout && detail === 2 ? state.wordAt(state.selection.main.head) : null;
+      const word = isInTitle && detail === 2 ? state.wordAt(state.selection.main.head) : null;
       if (word) view.dispatch({ selection: word, userEvent: "select.pointer" });
       return word !== null;
     },
