@@ -175,6 +175,10 @@ const HABITS: Record<string, Habit[]> = {
       "one two\nthreetwo",
     ],
   ],
+  "leads the caret past English words in Hebrew": [
+    ["in a link", "א [[Jo]] ב", ["End", ...times(5, "ArrowRight"), "type !"], "א ![[Jo]] ב"],
+    ["underlined", "א <u>Jo</u> ב", ["End", ...times(4, "ArrowRight"), "type !"], "א !<u>Jo</u> ב"],
+  ],
   "goes from word to word": [
     [
       "behind a link",
