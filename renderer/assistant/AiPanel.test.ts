@@ -83,6 +83,27 @@ test("selected words can be copied, and say so at their message", async () => {
   expect(await menu.count()).toBe(0);
 });
 
+test("selected points are a list, and a single one is words", async () => {
+  const { page, ask, say, end } = await openPanel();
+  await page.evaluate(() => {
+    const writeText = async (text: string) => void Object.assign(document.body.dataset, { text });
+    Object.defineProperty(navigator, "clipboard", { value: { writeText } });
+  });
+  await ask("Who?");
+  await say("1. Ruth\n   - gleans\n   - rests\n\n2. Naomi");
+  await end();
+  await page.waitForTimeout(600); // it has come to rest
+  const select = async (first: string, last: string) => {
+    await page.getByText(first).click({ position: { x: 0, y: 8 }, clickCount: last ? 1 : 3 });
+    if (last) await page.getByText(last).click({ position: { x: 60, y: 8 }, modifiers: ["Shift"] });
+    await page.getByRole("toolbar").getByRole("button", { name: "Copy" }).click();
+    return page.evaluate(() => document.body.dataset.text);
+  };
+  expect(await select("gleans", "rests")).toBe("- gleans\n- rests");
+  expect(await select("Ruth", "rests")).toBe("1. Ruth\n   - gleans\n   - rests");
+  expect(await select("Naomi", "")).toBe("Naomi");
+});
+
 test("references can be pressed within bold and slanted words, and no mark shows", async () => {
   const { page, ask, say, end } = await openPanel();
   await ask("What of mercy?");

@@ -32,6 +32,7 @@ import {
 import type { NoteInsertionService } from "./note-insertion";
 import { CompressingBanner, EmptyState, ModelProblem, PreviousChatSummaryCard } from "./notices";
 import type { ChatRefContext } from "./RenderedMarkdown";
+import { readSelected } from "./selected-text";
 import { TokenTracker } from "./TokenTracker";
 import { useMessageActions } from "./useMessageActions";
 
@@ -121,10 +122,10 @@ export function AiPanel(props: AiPanelProps) {
 
   function openSelectionMenu(): void {
     const selection = window.getSelection();
-    const text = selection?.toString() ?? "";
-    if (!selection || selection.isCollapsed || text.trim() === "") return;
+    if (!selection || selection.isCollapsed || selection.toString().trim() === "") return;
     const range = selection.getRangeAt(0);
     if (!bodyRef.current?.contains(range.commonAncestorContainer)) return;
+    const text = readSelected(selection);
     setMenu({
       anchorRect: range.getBoundingClientRect(),
       caption: "Selection",

@@ -17,13 +17,13 @@ interface RenderedMarkdownProps {
   isStreaming: boolean;
   /** `null` until the books of the Bible are known. */
   refs: ChatRefContext | null;
-  /** Whether it is set in below an item of a list. */
-  isInner?: boolean;
+  /** Blanks of as many letters as it is set in below an item of a list. */
+  indent?: string;
 }
 
 /** A reply of the assistant. Nothing in it becomes markup. */
 export function RenderedMarkdown(props: RenderedMarkdownProps) {
-  const { text, isStreaming, refs, isInner } = props;
+  const { text, isStreaming, refs, indent = "" } = props;
   const blocks = useMemo(() => parseMarkdown(text), [text]);
   if (blocks.length === 0) return isStreaming && <p className="ai-composing">Composing…</p>;
   return blocks.map((block, i) => (
@@ -33,19 +33,21 @@ export function RenderedMarkdown(props: RenderedMarkdownProps) {
       block={block}
       hasCaret={isStreaming && i === blocks.length - 1}
       refs={refs}
-      isInner={isInner}
+      indent={indent}
     />
   ));
 }
 
-interface MarkdownBlockProps extends Pick<RenderedMarkdownProps, "refs" | "isInner"> {
+interface MarkdownBlockProps {
   block: ChatBlock;
   hasCaret: boolean;
+  refs: ChatRefContext | null;
+  indent: string;
 }
 
 /** A block is read anew with each piece of a reply, and drawn anew only when it says something else. */
 const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
-  const { block, hasCaret, refs, isInner } = props;
+  const { block, hasCaret, refs, indent } = props;
   const caret = hasCaret && <span className="ai-cursor" aria-hidden="true" />;
   switch (block.kind) {
     case "heading": {
@@ -81,13 +83,13 @@ const MarkdownBlock = memo(function MarkdownBlock(props: MarkdownBlockProps) {
     case "bullets":
       return (
         <ul className="ai-list">
-          <Items {...{ block, caret, refs }} markOf={isInner ? () => "–" : markOfIndex} />
+          <Items {...{ block, caret, refs, indent }} />
         </ul>
       );
     case "ordered":
       return (
         <ol className="ai-list" data-ordered="" start={block.start}>
-          <Items {...{ block, caret, refs }} markOf={(i) => `${block.start + i}.`} />
+          <Items {...{ block, caret, refs, indent }} />
         </ol>
       );
   }
@@ -102,27 +104,37 @@ function isSameBlock(before: MarkdownBlockProps, now: MarkdownBlockProps): boole
 }
 
 interface ItemsProps {
-  block: { items: string[] };
-  markOf: (index: number) => string;
+  block: Extract<ChatBlock, { items: string[] }>;
   /** Follows the last item. */
   caret: ReactNode;
   refs: ChatRefContext | null;
+  indent: string;
 }
 
-function Items({ block: { items }, markOf, caret, refs }: ItemsProps) {
+/** Each mark is there twice: as it shows, and in Markdown for whoever selects the items to take them over. */
+function Items({ block, caret, refs, indent }: ItemsProps) {
+  const { items } = block;
   return items.map((item, i) => {
     const { line, inner } = splitItem(item);
+    const mark = block.kind === "ordered" ? `${block.start + i}.` : "-";
+    const shownMark = block.kind === "ordered" ? mark : indent === "" ? markOfIndex(i) : "–";
     const ownCaret = i === items.length - 1 && caret;
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a reply only grows at its end
       <li key={i} className="ai-item" dir={findDirection(item) ?? "auto"}>
-        <span className="ai-marker">{markOf(i)}</span>
+        <span className="ai-marker" data-mark={shownMark} />
         <div>
+          <span className="ai-mark" aria-hidden="true">{`${indent}${mark} `}</span>
           <InlineText text={line} refs={refs} />
           {inner === "" ? (
             ownCaret
           ) : (
-            <RenderedMarkdown text={inner} isStreaming={Boolean(ownCaret)} refs={refs} isInner />
+            <RenderedMarkdown
+              text={inner}
+              isStreaming={Boolean(ownCaret)}
+              refs={refs}
+              indent={indent + " ".repeat(mark.length + 1)}
+            />
           )}
         </div>
       </li>
