@@ -74,7 +74,9 @@ test.runIf(hasKeyring)("a person talks with the assistant beside their note", as
   await page.keyboard.press("Tab");
   await page.keyboard.press("Enter");
   await panel.getByText("Inserted ✓").waitFor();
-  await expect.poll(readNote).toContain("Barley and wheat\n\n> And she went, and came, and gleaned");
+  await expect
+    .poll(readNote)
+    .toContain("Barley and wheat\n\n> And she went, and came, and gleaned");
   await expect.poll(readNote).toContain("— [[Ruth 2:3]] (KJV)");
 
   const { input, stopButton, ask } = findFields(panel);
