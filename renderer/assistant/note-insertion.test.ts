@@ -92,6 +92,7 @@ test.each([
     "> c",
     "> [!tip]\n> a\n> b\n\n> c‸\n",
   ],
+  ["insertAtCursor", "below code", "```\n«a» b\n```\n", "Why?", "```\na b\n```\n\nWhy?‸\n"],
   ["insertAsHighlight", "behind a selection", "«She» gleans", "a\nb", "She ==a b==‸ gleans"],
   [
     "insertAsQuote",

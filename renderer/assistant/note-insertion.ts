@@ -56,6 +56,7 @@ export function createNoteInsertionService(deps: InsertionDeps) {
     if (text === "") return { ok: false, reason: "empty-content" };
     const editor = getEditor();
     if (!editor) return append(text);
+    leaveSelection(editor);
     return { ok: true, mode: place(editor), path: getActivePath() };
   }
 
@@ -95,13 +96,12 @@ export function createNoteInsertionService(deps: InsertionDeps) {
   };
 }
 
-/** Puts words behind the caret or the selection, with a blank where they would touch others. */
+/** Puts words at the caret, with a blank where they would touch others. */
 export function insertWords(editor: EditorHandle, words: string): void {
-  leaveSelection(editor);
   const { from = 0 } = editor.getCursorContext() ?? {};
   const text = editor.getContent();
-  const before = /[^\s([{“‘|]$/.test(text.slice(0, from)) ? " " : "";
-  const after = /^[\p{L}\p{N}]/u.test(text.slice(from)) ? " " : "";
+  const before = /[^\s([{“‘|]/.test(text.charAt(from - 1)) ? " " : "";
+  const after = /[\p{L}\p{N}]/u.test(text.charAt(from)) ? " " : "";
   editor.insertAtCursor(before + words + after);
 }
 

@@ -38,13 +38,15 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
   const toggle = (prefix: string) => withEditor((editor) => editor.togglePrefix(prefix));
   const wrap = (before: string, after: string, placeholder: string) =>
     withEditor((editor) => editor.wrapSelection(before, after, placeholder));
-  // The assistant runs them, too, while the words are selected that the person speaks of.
-  const insertBlock = (text: string, caretOffset?: number) =>
+  /** The assistant runs them, too, while the words are selected that the person speaks of: those stay. */
+  const insertWith = (edit: (editor: EditorHandle) => void, isBlock = false) =>
     withEditor((editor) => {
-      leaveSelection(editor, true);
-      editor.insertBlock(text, caretOffset);
+      leaveSelection(editor, isBlock);
+      edit(editor);
     });
-  const insert = (text: string) => withEditor((editor) => insertWords(editor, text));
+  const insertBlock = (text: string, caretOffset?: number) =>
+    insertWith((editor) => editor.insertBlock(text, caretOffset), true);
+  const insert = (text: string) => insertWith((editor) => insertWords(editor, text));
   const embed = (kind: AttachmentKind | "any") =>
     withEditor(async (editor) => {
       const picked = await pickAttachment(kind);
@@ -290,10 +292,7 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
       name: "Footnote",
       description: "Insert a footnote reference and definition",
       category: "Insert",
-      action: withEditor((editor) => {
-        leaveSelection(editor);
-        editor.insertFootnote();
-      }),
+      action: insertWith((editor) => editor.insertFootnote()),
     },
     {
       id: "slash:math-block",
