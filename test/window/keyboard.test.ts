@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openStudy } from "../harness/study";
@@ -196,6 +197,32 @@ test("a new note takes what is typed while it is made, and the one beside it wha
   goOn();
   const readNew = () => readFile(join(study, "Untitled.md"), "utf8").catch(String);
   await expect.poll(readNew, PATIENTLY).toMatch(/# Untitled\n\nOf Boaz\.\nOf Obed\.$/);
+});
+
+test("a note that takes long to be made has all that is written meanwhile, by an input method too", async () => {
+  const { page, study, hold } = await openStudy({
+    notes: { "Ruth.md": "Start." },
+    panes: [["Ruth.md"]],
+  });
+  const { keyboard } = page;
+  const devtools = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    devtools.send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });
+  await page.locator(".cm-focused").waitFor();
+  const goOn = hold();
+  await keyboard.press("Control+n");
+  await keyboard.type("Of ");
+  await compose("路");
+  await devtools.send("Input.insertText", { text: "路得" });
+  await sleep(5500);
+  await keyboard.type(" in Moab\nShe met ");
+  await compose("波");
+  goOn();
+  await page.getByRole("tab", { name: "Of 路得 in Moab", selected: true }).waitFor();
+  await keyboard.type(".");
+  const read = (name: string) => readFile(join(study, name), "utf8").catch(String);
+  await expect.poll(() => read("Of 路得 in Moab.md"), PATIENTLY).toBe("She met 波.");
+  expect(await read("Ruth.md")).toBe("Start.");
 });
 
 test("what is typed after a press on a link or a citation goes into the note behind it", async () => {
