@@ -225,6 +225,18 @@ test("a note that takes long to be made has all that is written meanwhile, by an
   expect(await read("Ruth.md")).toBe("Start.");
 });
 
+test.each(["bible://John/3", "bible://John/3/16", "graph://all"])(
+  "a new note takes its title where it brings another right column than %s",
+  async (tab) => {
+    const { page, study } = await openStudy({ panes: [[tab]] });
+    await page.getByRole("tab").first().waitFor();
+    await page.keyboard.press("Control+n");
+    await page.keyboard.type("Fresh\nOf Boaz.");
+    const read = () => readFile(join(study, "Fresh.md"), "utf8").catch(String);
+    await expect.poll(read, PATIENTLY).toBe("Of Boaz.");
+  },
+);
+
 test("what is typed after a press on a link or a citation goes into the note behind it", async () => {
   const { page, study, hold } = await openStudy({
     notes: { "Ruth.md": "Of [[Boaz]].", "Boaz.md": "", "Naomi.md": "See Genesis 1:1." },

@@ -128,28 +128,32 @@ test("a verse filed under a new topic makes one note, however often Enter is pre
   await page.getByRole("dialog", { name: "Add verse to topic" }).waitFor();
   await page.keyboard.type("Grief: ours");
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Enter");
+  await page.keyboard.press("Enter"); // leads on from the new note's title
   await page.getByText("Note created for John 11:35 in Grief: ours.").waitFor();
+  await page.keyboard.type("Why?");
 
   const [topic = ""] = await readdir(join(study, "Topics"));
   const notes = await readdir(join(study, "Topics", topic));
   expect(notes).toEqual([`${topic} — John 11.35.md`]);
-  expect(await readFile(join(study, "Topics", topic, notes[0] ?? ""), "utf8")).toBe(
-    [
-      "---",
-      "verse: John 11:35",
-      `topics: [${topic}]`,
-      `created: ${new Date().toISOString().slice(0, 10)}`,
-      "---",
-      "",
-      "# [[John 11:35]]",
-      "",
-      "> Jesus wept.",
-      "— [[John 11:35]] (KJV)",
-      "",
-      "",
-    ].join("\n"),
-  );
+  const read = () => readFile(join(study, "Topics", topic, notes[0] ?? ""), "utf8");
+  await expect
+    .poll(read, PATIENTLY)
+    .toBe(
+      [
+        "---",
+        "verse: John 11:35",
+        `topics: [${topic}]`,
+        `created: ${new Date().toISOString().slice(0, 10)}`,
+        "---",
+        "",
+        "# [[John 11:35]]",
+        "",
+        "> Jesus wept.",
+        "— [[John 11:35]] (KJV)",
+        "",
+        "Why?",
+      ].join("\n"),
+    );
 });
 
 test("a badge opens the note that cites the verse", async () => {
