@@ -1,4 +1,4 @@
-import { lstat, realpath } from "node:fs/promises";
+import { lstat, readFile, realpath } from "node:fs/promises";
 import { isAbsolute, join, relative, sep } from "node:path";
 import { EMPTY_LINK_INDEX } from "../../shared/links/link-index";
 import type { LinkIndex, LinkRef } from "../../shared/links/records";
@@ -150,7 +150,8 @@ export class LinkIndexService {
       const paths = Array.from(this.#changedPaths);
       const rootPath = this.#rootPath;
       this.#changedPaths.clear();
-      const read = makeQuickReader();
+      // Its disk may have fallen silent since: nothing else would go on if the main thread waited for it.
+      const read: Reader = (path) => readFile(path, "utf8");
       this.#update(() => fanOut(paths, (path) => lookAt(rootPath, path, read))).catch((error) => {
         console.error("[link-index] rebuild failed", error);
       });

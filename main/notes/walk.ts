@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { extensionOf, isMarkdownName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
-import { makeQuickLook } from "../frame/quick-files";
 import { isMissing } from "./names";
 
 /** One file that a walk has found. */
@@ -54,7 +53,7 @@ export async function readCreatedAt(path: string): Promise<number> {
 }
 
 /** Gives the status of an entry. */
-type Look = (path: string) => Promise<Stats>;
+export type Look = (path: string) => Promise<Stats>;
 
 /** Like `readCreatedAt`, but `null` when there is no such entry. */
 async function findCreatedAt(path: string, look: Look): Promise<number | null> {
@@ -67,11 +66,10 @@ async function findCreatedAt(path: string, look: Look): Promise<number | null> {
 }
 
 /** The notes and folders in a folder, and all below them. Fails when the folder itself can't be read. */
-export async function readDirTree(folder: string): Promise<StudyTreeNode[]> {
+export async function readDirTree(folder: string, look: Look): Promise<StudyTreeNode[]> {
   const nodes = await readNodes(folder);
-  const look = makeQuickLook();
   const gone = new Set<StudyTreeNode>();
-  // For all folders at once: with 64 files under way in each, thousands of promises wait for each other.
+  // For all folders at once: with 16 files under way in each, thousands of promises wait for each other.
   await fanOut(flatten(nodes), async (node) => {
     const createdAt = await findCreatedAt(node.path, look);
     if (createdAt === null) gone.add(node);

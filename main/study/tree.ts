@@ -1,10 +1,13 @@
+import { lstat } from "node:fs/promises";
 import { basename, isCanvasName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { fanOut } from "../frame/fan-out";
 import { lookFirst } from "../frame/first-look";
+import { makeQuickLook } from "../frame/quick-files";
 import { explainRefusal } from "../frame/refused-folders";
 import { collectFiles, readCreatedAt, readDirTree } from "../notes/walk";
 import { removeLinkedFolder } from "./hidden-folder";
+import { isActiveStudyRoot } from "./tree-watcher";
 
 const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
 
@@ -12,8 +15,10 @@ const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
 export async function listFiles(rootPath: string): Promise<StudyTreeNode> {
   await lookFirst(rootPath);
   await removeLinkedFolder(rootPath);
+  // While it is open its disk may fall silent: nothing else would go on if the main thread waited for it.
+  const look = isActiveStudyRoot(rootPath) ? lstat : makeQuickLook();
   const [children, createdAt] = await Promise.all([
-    readDirTree(rootPath),
+    readDirTree(rootPath, look),
     readCreatedAt(rootPath),
   ]).catch((error) => {
     throw explainRefusal(error, rootPath);
