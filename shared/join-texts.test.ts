@@ -38,6 +38,16 @@ test.each([
   ],
   ["a line that one side removed and the other changed", ["a b\nc", "c", "a x\nc"], "a x\nc"],
   [
+    "a line that is added where I go on",
+    ["Buy eg", "Buy eggs", "Buy egMilk\n"],
+    "Buy eggs\nMilk\n",
+  ],
+  [
+    "words behind a blank that the other side has cut",
+    ["Buy \nsoon", "Buy eggs\nsoon", "Buy\nMilk\nsoon"],
+    "Buy eggs\nMilk\nsoon",
+  ],
+  [
     "lines between blank ones, none of them twice",
     ["a\nb\n\nc", "\nb\n\n", "\nb and more\n\n"],
     "\nb and more\n\n",

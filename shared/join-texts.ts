@@ -19,16 +19,17 @@ export interface JoinedText {
  * changed the same words, both versions of those lines stay, one below the other.
  */
 export function joinTexts(base: string, mine: string, theirs: string): JoinedText {
+  if (isLineAdded(base, theirs) && mine !== base && mine.startsWith(base) && mine !== theirs) {
+    const added = theirs.slice(base.length);
+    return { text: mine + betweenLines(mine, added) + added, hasBothVersions: false };
+  }
   let hasBothVersions = false;
   const joinLines = (base: string[], mine: string[], theirs: string[]): string[] => {
-    const texts = [base, mine, theirs].map((lines) => lines.join(""));
-    const [baseWords = [], myWords = [], theirWords = []] = texts.map(splitWords);
-    let isContested = false;
-    const words = join(baseWords, myWords, theirWords, betweenWords, () => {
-      isContested = true;
-      return [];
-    });
-    if (!isContested) return [words.join("")];
+    const text = base.join("");
+    // Where a line ended with a blank one side may have gone on, and the other too, or cut the blank.
+    const joined =
+      joinWords(text, mine, theirs) ?? joinWords(text.replace(/[^\S\n]+$/gm, ""), mine, theirs);
+    if (joined !== null) return [joined];
     hasBothVersions ||= mine.length > 0 && theirs.length > 0;
     return append([...mine], theirs, betweenLines);
   };
@@ -43,6 +44,26 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
 }
 
 /**
+ * Whether a line was added to a text whose last one has no break, as by `echo "Milk" >> note.md`: it then
+ * stands in that one, where I may be writing on.
+ */
+function isLineAdded(base: string, theirs: string): boolean {
+  const isOpen = base !== "" && !base.endsWith("\n");
+  return isOpen && theirs.startsWith(base) && /^\S.*\n$/s.test(theirs.slice(base.length));
+}
+
+/** `null` where both sides have changed the same words. */
+function joinWords(base: string, mine: string[], theirs: string[]): string | null {
+  let isContested = false;
+  const [myWords, theirWords] = [splitWords(mine.join("")), splitWords(theirs.join(""))];
+  const words = join(splitWords(base), myWords, theirWords, betweenWords, () => {
+    isContested = true;
+    return [];
+  });
+  return isContested ? null : words.join("");
+}
+
+/**
  * Which of two texts the one found was made from: what was known, or a later one that its writer may never
  * have seen. Where it lacks what only the later one has, the answer is what both have in common: nothing
  * counts as removed then that was never there.
@@ -52,7 +73,16 @@ export function findOrigin(known: string, later: string, found: string): string 
   const words = splitWords(later);
   const added = listEdits(words, splitWords(known));
   const missing = listEdits(words, splitWords(found));
-  const isUnseen = added.some((a) => missing.some((b) => a.from < b.to && b.from < a.to));
+  const hasWord = (from: number, to: number) =>
+    words.slice(from, to).some((word) => /[\p{L}\p{N}]/u.test(word));
+  // A program that tidies up what was saved changes marks and blanks, and leaves the words.
+  const addsWord = added.some(({ from, to }) => hasWord(from, to));
+  const isUnseen = added.some((a) =>
+    missing.some((b) => {
+      const [from, to] = [Math.max(a.from, b.from), Math.min(a.to, b.to)];
+      return addsWord ? hasWord(from, to) : from < to;
+    }),
+  );
   if (!isUnseen) return later;
   const removals = added.map((edit) => ({ ...edit, items: [] }));
   return applyEdits(words, removals).join("");

@@ -25,6 +25,8 @@ export interface FoundText {
   found: string | null;
   /** Whether this program wrote it: then it is whole. */
   isOwn: boolean;
+  /** Whether it has replaced the text of the save, which another program may have read before. */
+  isReplaced?: boolean;
 }
 
 /** Whether a file that says `found` may be written over with a text. */

@@ -35,12 +35,13 @@ export function writeText(path: string, text: string): Promise<string> {
 
 /**
  * Gives a note the text that `revise` makes of the one it has, at once after reading it, as another
- * program may write too. `null` leaves the file alone. Resolves with the text that was there.
+ * program may write too. `null` leaves the file alone. Resolves with the text that was there. Where that
+ * program has put a new file in the place of the one that was written, `revise` is asked again, with `true`.
  */
 export async function reviseText(
   path: string,
-  revise: (before: string) => string | null,
-  { isMadeAnew = false } = {},
+  revise: (before: string, isReplaced: boolean) => string | null,
+  { isMadeAnew = false, wasReplaced = false } = {},
 ): Promise<string> {
   const flags = constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0);
   const file = await retryWhileHeld(() => open(path, flags));
@@ -53,7 +54,7 @@ export async function reviseText(
     assertUtf8(path, before);
     const oldContent = before.toString("utf8");
     oldText = withoutMark(oldContent);
-    text = revise(oldText);
+    text = revise(oldText, wasReplaced);
     if (text === null) return oldText;
     const content = Buffer.from(withMarkOf(oldContent, text));
     // Where no record can be written, the text is saved all the same, and needs the room that it took.
@@ -73,11 +74,12 @@ export async function reviseText(
       if (isLongWrite(content, before)) handToDisk(path);
       else await forgetCut(path).catch(() => {});
       isOutdated = await isReplaced(path, file, content);
+      wasReplaced ||= isOutdated;
     }
   } finally {
     await file.close();
   }
-  if (isOutdated) return reviseText(path, revise, { isMadeAnew });
+  if (isOutdated) return reviseText(path, revise, { isMadeAnew, wasReplaced });
   await textWritten(path, text);
   return oldText;
 }

@@ -177,6 +177,21 @@ test("another program's change joins the sentence being typed, as one step to ta
   expect([editor.text, other.text]).toEqual(Array(2).fill("one and a half\ntwo\nthree"));
 });
 
+test("words stand once when a program answers to a save with a tidied file", async () => {
+  const { disk, editor, readFile } = await openRuth("one\n");
+  const save = disk.writeFile;
+  disk.writeFile = async (path, text, origin) => {
+    await save(path, text, origin);
+    const found = `${text.trimEnd()}\n`;
+    disk.files.set(path, found);
+    return found === text ? undefined : { found, isOwn: false, isReplaced: true };
+  };
+  editor.write("two ", 4);
+  expect(await readFile()).toBe("one\ntwo\n");
+  editor.write(" three ", 7);
+  expect(await readFile()).toBe("one\ntwo three\n");
+});
+
 test("where both changed the same words, both lines stay and a toast says so", async () => {
   const { editor, changeFile, readFile } = await openRuth("Thy people\nshall be");
   editor.type({ from: 4, to: 10, insert: "folk" });
