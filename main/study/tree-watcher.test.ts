@@ -1,7 +1,16 @@
-import { appendFile, mkdir, rename, rm, symlink, utimes, writeFile } from "node:fs/promises";
+import {
+  appendFile,
+  mkdir,
+  mkdtemp,
+  rename,
+  rm,
+  symlink,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { broadcast } from "../frame/windows";
 import { writeAttachment } from "./attachments";
@@ -33,7 +42,7 @@ async function events(): Promise<unknown[]> {
   return vi.mocked(broadcast).mock.calls.splice(0);
 }
 
-const treeChanged = (root = study) => ["study:tree-changed", root];
+const treeChanged = (root = study) => ["study:tree-changed", root] as const;
 
 test("tells once of a burst of new, renamed and removed files, and not of hidden ones", async () => {
   const root = `${study}/`;
@@ -108,6 +117,25 @@ test("looks at nothing beside the study when the folder above it has gone", asyn
   await events();
   await writeFile(join(outside, "Sermons/Acts.md"), "");
   expect(await events()).toEqual([]);
+});
+
+// Another disk without the rights to mount one.
+test.runIf(process.platform === "linux")("tells when the study's disk is back", async () => {
+  const place = join(await makeTemporaryFolder(), "disk");
+  const emptyPlace = await mkdtemp("/dev/shm/quillmarsh-");
+  onTestFinished(() => rm(emptyPlace, { recursive: true }));
+  await symlink(study, place);
+  await startTreeWatcher(place);
+  await rm(place);
+  await symlink(emptyPlace, place);
+  await rm(note);
+  expect(await events()).toEqual([treeChanged(place)]);
+  await rm(place);
+  await symlink(study, place);
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledWith(...treeChanged(place)), 5000);
+  await events();
+  await writeFile(note, "Text");
+  expect(await events()).toEqual([treeChanged(place)]);
 });
 
 test("watches a study that is reached by a link, and follows no link in it", async () => {

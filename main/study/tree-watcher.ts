@@ -1,4 +1,5 @@
 import { basename, join, resolve, sep } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { type FSWatcher, watch } from "chokidar";
 import {
   extensionOf,
@@ -10,6 +11,7 @@ import {
 import { SerialQueue } from "../../shared/serial-queue";
 import { forgetNamesakes } from "../assets/namesakes";
 import { readTemporaryName } from "../frame/atomic-write";
+import { lookBriefly, lookFirst } from "../frame/first-look";
 import { watchOptions } from "../frame/watching";
 import { broadcast } from "../frame/windows";
 import { linkIndex } from "../links/service";
@@ -20,6 +22,8 @@ import { classifyAttachmentKind } from "./attachments";
 const TREE_WATCHER_DEBOUNCE_MS = 150;
 /** Another program may take its time over a picture or a recording. */
 const ATTACHMENT_QUIET_MS = 300;
+/** How soon to ask again whether a disk is back. */
+const RETURN_MS = 1000;
 
 /** Starts and stops run one after another, or a watcher could be left that nobody closes. */
 const changes = new SerialQueue();
@@ -71,6 +75,8 @@ function beginRequest(): AbortController {
 async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<void> {
   // Without a separator at its end a root that is a link itself would not be followed either.
   const root = join(studyRoot, sep);
+  const disk = (await lookFirst(studyRoot))?.dev;
+  if (signal.aborted) return;
   const watcher = watch(root, {
     ignored: (path) =>
       !isWithin(root, path) || // all that is beside the study, once the folder above it has gone
@@ -86,6 +92,14 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
       if (treeWatcherRoot === studyRoot) scheduleTreeChange();
     });
   }
+  let isChecking = false;
+  const checkDisk = async () => {
+    if (isChecking) return;
+    isChecking = true;
+    if (await hasDiskReturned(studyRoot, disk, signal)) await reopenTreeWatcher(studyRoot, signal);
+    isChecking = false;
+  };
+  watcher.on("unlink", checkDisk).on("unlinkDir", checkDisk);
   watcher.on("add", (path) => {
     forgetNamesakes();
     if (treeWatcherRoot === studyRoot && isAttachmentName(path)) announceWhenQuiet(path);
@@ -109,6 +123,34 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
       console.error("[study] link-index initial build failed", error);
     });
   await isReady;
+}
+
+/**
+ * Whether it was the study's disk that took its files along, and is there again. The watcher hears nothing of
+ * what comes back: another folder lay at the path meanwhile, or none.
+ */
+async function hasDiskReturned(
+  studyRoot: string,
+  disk: number | undefined,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const away = await lookBriefly(studyRoot);
+  if (away === undefined || away?.dev === disk) return false;
+  let found: typeof away | undefined = away;
+  while (!signal.aborted && (found === undefined || found?.dev === away?.dev)) {
+    await sleep(RETURN_MS, undefined, { ref: false });
+    found = await lookBriefly(studyRoot);
+  }
+  return true;
+}
+
+function reopenTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<void> {
+  return changes.run(async () => {
+    if (signal.aborted) return;
+    await closeTreeWatcher();
+    await openTreeWatcher(studyRoot, signal);
+    scheduleTreeChange();
+  });
 }
 
 /** When a file vanishes that the watcher doesn't know, it looks at all in its folder again. */
