@@ -18,13 +18,12 @@ import { heldPassages } from "./held-passages";
 import { hiddenEdges } from "./hidden-edges";
 import { headingMarkHidePlugin, underlineDecorationPlugin } from "./hidden-text";
 import type { Holder } from "./holder";
+import { letterEdits } from "./letter-edits";
 import { lineDirections } from "./line-directions";
 import { marginsAsText } from "./margins";
 import { livePreviewMarkdown, noteMarkdown } from "./markdown";
-import { markedBlanks } from "./marked-blanks";
 import { multipleClicks } from "./multiple-clicks";
 import { noteKeys } from "./note-keys";
-import { pairedMarks } from "./paired-marks";
 import { partedWords } from "./parted-words";
 import { pastedText } from "./pasted-text";
 import { piledAccents } from "./piled-accents";
@@ -70,7 +69,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
     findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
-    sourceMode ? [] : [hiddenEdges, codeFences, partedWords, markedBlanks, pairedMarks],
+    sourceMode ? [] : [hiddenEdges, codeFences, partedWords, letterEdits],
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     sourceMode ? [] : headingMarkHidePlugin, // above links, or the marks among their words would part them

@@ -96,7 +96,7 @@ const HABITS: Record<string, Habit[]> = {
       "that are italic, and writes others in their place",
       "*Grace*",
       ["Control+a", "Control+b", "type Peace"],
-      "**Peace**",
+      "***Peace***",
     ],
     [
       "with others in italics, and takes back a line break",
@@ -136,13 +136,13 @@ const HABITS: Record<string, Habit[]> = {
       "however quickly",
       "- one\n- **two** three\n- four",
       ["doubleClick two", "click two > four"],
-      "- one\n-  three\n- fotwour",
+      "- one\n-  three\n- fo**two**ur",
     ],
     [
       "out of bold ones, which stay bold",
       "**two three**\n\nfour",
       ["doubleClick two", "click two > four"],
-      " **three**\n\nfotwour",
+      " **three**\n\nfo**two**ur",
     ],
   ],
   "writes over selected words": [

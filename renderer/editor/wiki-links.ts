@@ -33,11 +33,21 @@ export function wikilinkDecorationPlugin(hidesBrackets: boolean) {
 
 /** The links in a part of the text. An embedded picture is none, though it is written like one. */
 export function listWikiLinks(state: EditorState, from: number, to: number): WikiLinkPlace[] {
-  const links: WikiLinkPlace[] = [];
+  return listBracketed(state, from, to).filter(({ isPicture }) => !isPicture);
+}
+
+/** The pictures, recordings and the like that a part of the text embeds. */
+export function listEmbeds(state: EditorState, from: number, to: number): WikiLinkPlace[] {
+  return listBracketed(state, from, to)
+    .filter(({ isPicture }) => isPicture)
+    .map((link) => ({ ...link, from: link.from - "!".length }));
+}
+
+function listBracketed(state: EditorState, from: number, to: number) {
+  const links: (WikiLinkPlace & { isPicture: boolean })[] = [];
   const text = blankFullLines(state.sliceDoc(from, to));
   for (const { index, 0: match, 1: target = "" } of text.matchAll(WIKILINK_RE)) {
     const start = from + index;
-    if (text[index - 1] === "!" && isMedium(match)) continue;
     if (posInsideCode(state, start + 1)) continue;
     const end = start + match.length;
     links.push({
@@ -46,6 +56,7 @@ export function listWikiLinks(state: EditorState, from: number, to: number): Wik
       target: target.trim(),
       textFrom: start + (match.indexOf("|") + 1 || "[[".length),
       textTo: end - "]]".length,
+      isPicture: text[index - 1] === "!" && isMedium(match),
     });
   }
   return links;
