@@ -131,7 +131,7 @@ interface Quotes {
   closing: string;
   /** A line in which one has begun, and goes on. */
   open: RegExp;
-  /** What opens the other kind, so that this one begins within it. Double ones also follow an article: l’“amour”. */
+  /** What opens the other kind, so that this one begins within it. An article opens “, too: l’“amour”. */
   outer: RegExp;
 }
 

@@ -28,7 +28,7 @@ interface MenuPopupProps {
   onClose: () => void;
 }
 
-/** A menu at a point. It hears the keys while it is open, but never takes the focus: who types on closes it. */
+/** A menu at a point. It hears the keys while it is open, but never takes the focus. Typing closes it. */
 export function MenuPopup({ open, ...menu }: MenuPopupProps) {
   return open && createPortal(<Menu point={open} {...menu} />, document.body);
 }
