@@ -6,11 +6,8 @@ import { listMark } from "./markdown";
 /** The blue of wiki links, as whatever can be followed looks alike. */
 const LINK_COLOR = "var(--color-codex-link)";
 
-/**
- * The dock lies on the text's lower edge, and the hint how to switch the view right above it. What is
- * written or found stays so far above that edge, in px.
- */
-const DOCK_MARGIN = 80;
+/** The dock lies on the text's lower edge. What is written or found stays so far above that, in px. */
+const DOCK_MARGIN = 64;
 
 /** Room above the first line, and above each that is scrolled to: below the title lies a shadow. */
 const TOP_MARGIN = 32;

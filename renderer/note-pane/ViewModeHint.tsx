@@ -12,12 +12,12 @@ const VIEW_MODE_LABEL: Record<ViewMode, string> = {
   slides: "Slides",
 };
 
-/** Names the mode in a corner of the view, and the key that changes it. Where the dock lies, it stands above. */
+/** Names the mode below the view, and the key that changes it: at the right, or at the left where the dock lies there. */
 export function ViewModeHint({ mode }: { mode: ViewMode }) {
   const wordsRef = useRef<HTMLSpanElement>(null);
   const isUnderDock = useIsUnderDock(wordsRef);
   return (
-    <div className={styles.hint} data-above-dock={isUnderDock || undefined} aria-hidden="true">
+    <div className={styles.hint} data-under-dock={isUnderDock || undefined} aria-hidden="true">
       <span ref={wordsRef} className={styles.place}>
         <span className={styles.words}>
           {VIEW_MODE_LABEL[mode]} · Press <kbd>{commandKeys("view:cycle-mode")}</kbd> to switch view

@@ -229,24 +229,22 @@ test("Ctrl+E goes through the modes wherever the focus is, one at a time", async
   await expectFile("# One");
 });
 
-test("the hint stands above the dock where that lies on it, and neither on the line that is written", async () => {
+test("the dock lies neither on the line that is written nor on the hint", async () => {
   const { page, keys } = await openRuth("One");
-  await page.setViewportSize({ width: 720, height: 480 });
-  await keys.type("\nand another".repeat(15));
-  const line = page.locator(".cm-line").last();
-  const hint = page.getByText(/Press Ctrl\+E to switch view/);
-  const dock = page.getByRole("toolbar", { name: "Workspace dock" });
-  const isAbove = async (upper: Locator, lower: Locator) => {
-    const [above, below] = [await upper.boundingBox(), await lower.boundingBox()];
-    if (!above || !below) throw new Error("Both are to be seen");
-    return above.y + above.height <= below.y;
-  };
-  await expect.poll(() => isAbove(hint, dock)).toBe(true);
-  expect(await isAbove(line, hint)).toBe(true);
-
   await page.setViewportSize({ width: 1000, height: 480 });
+  await keys.type("\nand another".repeat(15));
+  const readBox = async (place: Locator) => {
+    const box = await place.boundingBox();
+    if (!box) throw new Error("It is to be seen");
+    return { ...box, right: box.x + box.width, bottom: box.y + box.height };
+  };
+  const hint = page.getByText(/Press Ctrl\+E to switch view/);
+  const dock = await readBox(page.getByRole("toolbar", { name: "Workspace dock" }));
+  expect((await readBox(page.locator(".cm-line").last())).bottom).toBeLessThan(dock.y);
+  await expect.poll(async () => (await readBox(hint)).right).toBeLessThan(dock.x);
+
   await page.getByRole("button", { name: "Hide right sidebar" }).click();
-  await expect.poll(() => isAbove(hint, dock)).toBe(false);
+  await expect.poll(async () => (await readBox(hint)).x).toBeGreaterThan(dock.x + dock.width);
 });
 
 test("each view of a note begins with the line that the last one showed", async () => {
