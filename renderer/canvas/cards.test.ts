@@ -16,7 +16,7 @@ test.each([
 test("a verse card is headed by its reference, with no range of one verse", () => {
   const ref = { book: "John", chapter: 3, verse: 16, endVerse: 16 };
   const card = describeVerseCard(ref, "> For God so loved\n— [[John 3:16]] (KJV)");
-  expect(card.label.text).toBe("John 3:16\n\nFor God so loved");
+  expect(card.label.text).toBe("John 3:16\n\nFor God so loved — [[John 3:16]] (KJV)");
   expect(describeVerseCard(ref, null).label.text).toBe("John 3:16");
   expect(readLink(card.link)).toEqual({ kind: "verse", ref });
 });

@@ -3,7 +3,6 @@ import { formatVerseSpec } from "../../shared/bible/verse-texts";
 import { basename, stripDisplayExt } from "../../shared/paths";
 import { OUTSIDE_ADDRESS_RE } from "../reading/page-blocks";
 import { parseVerseRef } from "../scripture/verse-drag";
-import { isCitationLine } from "../slides/verse-slides";
 import { NOTE_LINK_SCHEME, noteLink } from "./note-link";
 
 /** What an element carries that the program has made. The link index reads the first two. */
@@ -62,14 +61,13 @@ export function describeVerseCard(ref: VerseRef, verseText: string | null) {
   } as const;
 }
 
-/** A quotation as one run of words, without its source, which a card has in its first line. */
+/** A quotation as one run of words, without a last line that stands in parentheses. */
 export function cleanVerseText(text: string | null): string | null {
   const lines = (text ?? "")
     .split(/\r?\n/)
     .map((line) => line.replace(/^>\s?/, "").trim())
     .filter((line) => line !== "");
-  const isSource = (line: string) => /^\(.+\)$/.test(line) || isCitationLine(line);
-  while (isSource(lines.at(-1) ?? "")) lines.pop();
+  while (/^\(.+\)$/.test(lines.at(-1) ?? "")) lines.pop();
   return lines.join(" ").trim() || null;
 }
 
