@@ -108,6 +108,15 @@ test("tabs are dragged within their strip and into others", async () => {
   await expectStrips("D E B A*", "C*");
 });
 
+test("a strip fades out only while it has more tabs than fit", async () => {
+  const { page, strip } = await mountWorkspace(group("1", "A B C D E F*"));
+  const readMask = () => strip(0).evaluate((element) => getComputedStyle(element).maskImage);
+  await page.setViewportSize({ width: 300, height: 600 });
+  await expect.poll(readMask, PATIENTLY).toMatch(/gradient/);
+  await page.setViewportSize({ width: 1000, height: 600 });
+  await expect.poll(readMask, PATIENTLY).toBe("none");
+});
+
 test("a tab lands where it is let go, even when the window was too busy to follow", async () => {
   const { page, tab, expectStrips } = await mountWorkspace(group("1", "A* B C D"));
   const [start, end] = [await centerOf(tab("A")), await centerOf(tab("D"))];
