@@ -237,6 +237,21 @@ test.each(["bible://John/3", "bible://John/3/16", "graph://all"])(
   },
 );
 
+test("a press beside the tabs of another pane turns to that", async () => {
+  const { page, study } = await openStudy({
+    notes: { "Ruth.md": "", "Boaz.md": "" },
+    panes: [["Ruth.md"], ["Boaz.md"]],
+  });
+  await page.locator(".cm-focused").waitFor();
+  const strip = page.getByRole("tablist").locator("+ *").last();
+  await strip.click({ position: { x: 200, y: 10 } });
+  await page.keyboard.type("Of barley.");
+  const read = () => readFile(join(study, "Boaz.md"), "utf8");
+  await expect.poll(read, PATIENTLY).toBe("Of barley.");
+  await page.keyboard.press("Control+n");
+  await expect.poll(() => strip.getByRole("tab").count(), PATIENTLY).toBe(2);
+});
+
 test("what is typed after a press on a link or a citation goes into the note behind it", async () => {
   const { page, study, hold } = await openStudy({
     notes: { "Ruth.md": "Of [[Boaz]].", "Boaz.md": "", "Naomi.md": "See Genesis 1:1." },

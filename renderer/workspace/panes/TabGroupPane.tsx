@@ -48,7 +48,7 @@ export const TabGroupPane = memo(function TabGroupPane({
           <ClosePaneButton groupId={group.id} actions={actions} />
         </div>
       )}
-      {/* Not the strip: one may write on in another pane after a press on its buttons. */}
+      {/* The strip sees to itself: one may write on in another pane after a press on its buttons. */}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes the keyboard's focus */}
       <div className={styles.view} onMouseDown={focusGroup}>
         <ShownTabContext

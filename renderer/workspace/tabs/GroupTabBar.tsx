@@ -14,13 +14,19 @@ interface GroupTabBarProps {
  * two panes, or inside a pane.
  */
 export const GroupTabBar = memo(function GroupTabBar({ group, size, actions }: GroupTabBarProps) {
-  const { id } = group;
+  const { id, activeTab } = group;
+  /** As on the rest of its pane. */
+  function turnToPane() {
+    if (actions.workspace.getState().activeGroupId === id) return;
+    actions.onFocusGroup(id);
+    if (activeTab !== null) actions.wantedFocus.ask(activeTab);
+  }
   return (
     <TabBar
       groupId={id}
       tabs={group.tabs}
       pinned={group.pinned}
-      activeTab={group.activeTab}
+      activeTab={activeTab}
       size={size}
       canGoBack={Boolean(group.history?.back.length)}
       canGoForward={Boolean(group.history?.forward.length)}
@@ -29,6 +35,7 @@ export const GroupTabBar = memo(function GroupTabBar({ group, size, actions }: G
       onTogglePin={actions.onTogglePinTab}
       onBack={() => actions.onNavigateBack(id)}
       onForward={() => actions.onNavigateForward(id)}
+      onPress={turnToPane}
     />
   );
 });

@@ -35,6 +35,8 @@ interface TabBarProps {
   onTogglePin?: (groupId: string, path: TabPath) => void;
   onBack?: () => void;
   onForward?: () => void;
+  /** Of the strip itself, beside its tabs and buttons. */
+  onPress: () => void;
 }
 
 /** A group's tabs in a strip, which must stand inside a `WorkspaceDnd`. */
@@ -47,6 +49,7 @@ export function TabBar({
   onActivate,
   onClose,
   onTogglePin,
+  onPress,
   ...history
 }: TabBarProps) {
   const stripRef = useRef<HTMLDivElement>(null);
@@ -66,10 +69,15 @@ export function TabBar({
   );
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the pane by its tabs
+    // biome-ignore lint/a11y/useKeyWithClickEvents: likewise
     <div
       ref={setNodeRef}
       className={`${styles.bar} ${styles[size]}`}
       data-awaiting-tab={isAwaitingTab || undefined}
+      onClick={({ target }) => {
+        if (!(target as Element).closest("button")) onPress();
+      }}
     >
       <HistoryButtons size={size} {...history} />
       <SortableContext
