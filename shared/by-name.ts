@@ -1,2 +1,2 @@
-/** Puts names into the order of the user's language. All lists "by name" compare with this. */
-export const compareByName = new Intl.Collator().compare;
+/** Puts names into the order of the user's language, "Psalm 9" before "Psalm 10". All lists "by name" compare with this. */
+export const compareByName = new Intl.Collator(undefined, { numeric: true }).compare;

@@ -129,12 +129,15 @@ test("walks with the names that the caller wants", async () => {
 });
 
 test("lists canvases by name, whatever their folder and letter case", async () => {
-  await addFiles("z/Alpha.excalidraw", "beta.EXCALIDRAW", "a/Gamma.excalidraw", ".b/c.excalidraw");
+  const wanted = [
+    "z/Alpha 9.excalidraw",
+    "Alpha 10.excalidraw",
+    "beta.EXCALIDRAW",
+    "a/C.excalidraw",
+  ];
+  await addFiles(...wanted.toReversed(), ".b/c.excalidraw");
   const canvases = await listCanvases(study);
   expect(canvases.map(({ kind, path }) => [kind, path])).toEqual(
-    ["z/Alpha.excalidraw", "beta.EXCALIDRAW", "a/Gamma.excalidraw"].map((path) => [
-      "file",
-      join(study, path),
-    ]),
+    wanted.map((path) => ["file", join(study, path)]),
   );
 });

@@ -9,7 +9,7 @@ import { collectFiles, readCreatedAt, readDirTree } from "../notes/walk";
 import { removeLinkedFolder } from "./hidden-folder";
 import { isActiveStudyRoot } from "./tree-watcher";
 
-const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base" });
+const canvasCollator = new Intl.Collator(undefined, { sensitivity: "base", numeric: true });
 
 /** The whole study as the window shows it: folders and notes. Each opening begins with this. */
 export async function listFiles(rootPath: string): Promise<StudyTreeNode> {

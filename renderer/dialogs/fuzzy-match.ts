@@ -1,3 +1,4 @@
+import { compareByName } from "../../shared/by-name";
 import { foldLetters } from "../../shared/fold-letters";
 import { nameKey } from "../../shared/name-key";
 
@@ -20,9 +21,6 @@ export type RankedEntry<Entry> = PickerText & {
   lowerLabel: string;
   foldedLabel: string;
 };
-
-/** `localeCompare` takes ten times as long: too much for thousands of names. */
-const collator = new Intl.Collator();
 
 /** How much a match of the folder counts beside one of the label. */
 const FOLDER_SHARE = 0.25;
@@ -57,7 +55,7 @@ export function prepareEntries<Entry>(
       const { label, folder } = describe(entry);
       return { entry, label, folder, lowerLabel: nameKey(label), foldedLabel: foldLetters(label) };
     })
-    .sort((a, b) => collator.compare(a.label, b.label));
+    .sort((a, b) => compareByName(a.label, b.label));
 }
 
 /** The entries that answer a query, the best first. Equal ones stand in the order of their labels. */

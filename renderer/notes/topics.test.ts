@@ -31,12 +31,14 @@ test("the folders directly in Topics are the topics, by name", () => {
     "/Study/Topics",
     folder("/Study/Topics/hope", folder("/Study/Topics/hope/Deep")),
     folder("/Study/Topics/Éden"),
-    folder("/Study/Topics/Faith"),
+    folder("/Study/Topics/Faith 10"),
+    folder("/Study/Topics/Faith 9"),
     file("/Study/Topics/a.md"),
   );
   expect(listTopicFolders(folder("/Study", folder("/Study/topics"), topics))).toEqual([
     { name: "Éden", path: "/Study/Topics/Éden" },
-    { name: "Faith", path: "/Study/Topics/Faith" },
+    { name: "Faith 9", path: "/Study/Topics/Faith 9" },
+    { name: "Faith 10", path: "/Study/Topics/Faith 10" },
     { name: "hope", path: "/Study/Topics/hope" },
   ]);
   expect(

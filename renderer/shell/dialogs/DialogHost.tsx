@@ -1,6 +1,6 @@
 import { type ComponentType, memo, useEffect, useMemo } from "react";
+import { compareByName } from "../../../shared/by-name";
 import type { InstalledPack } from "../../../shared/library";
-import { flattenStudyFiles } from "../../../shared/links/note-index";
 import type { StudyTreeNode } from "../../../shared/study";
 import { AttachmentPicker } from "../../dialogs/AttachmentPickerModal";
 import { CommandPalette } from "../../dialogs/CommandPalette";
@@ -72,7 +72,7 @@ export const DialogHost = memo(function DialogHost({
   onCreateFromTemplate,
   recovery,
 }: DialogHostProps) {
-  const files = useMemo(() => flattenStudyFiles(studyRoot), [studyRoot]);
+  const files = useMemo(() => listByName(studyRoot), [studyRoot]);
   const finder = useStore(dialogs.finder);
   const isSettingsOpen = useStore(dialogs.settings);
   const library = useStore(dialogs.library);
@@ -200,6 +200,13 @@ export const DialogHost = memo(function DialogHost({
     </>
   );
 });
+
+/** All notes in the tree's order, but for "Psalm 10", which comes behind "Psalm 9". */
+function listByName({ children = [] }: StudyTreeNode): StudyTreeNode[] {
+  const sorted = children.toSorted((a, b) => compareByName(a.name, b.name));
+  const files = sorted.filter(({ kind }) => kind === "file");
+  return [...sorted.filter(({ kind }) => kind === "dir").flatMap(listByName), ...files];
+}
 
 function labelPresentButton(count: number): string {
   if (count === 0) return "Present";
