@@ -2,6 +2,7 @@ import { foldLetters } from "../../shared/fold-letters";
 import { nameKey } from "../../shared/name-key";
 import { stripMarkdownExt } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
+import { toFileName } from "../notes/note-names";
 import { defaultFilter } from "./default-filter";
 import { FOLDED_SHARE } from "./fuzzy-match";
 import { SuggestModal } from "./SuggestModal";
@@ -41,7 +42,8 @@ const EXACT_NAME = 1000;
 const searchTexts = new WeakMap<StudyTreeNode, { text: string; folded: string }>();
 
 function scoreFile(query: string, file: StudyTreeNode): number {
-  if (nameKey(nameOf(file)) === nameKey(query.trim())) return EXACT_NAME;
+  // Also for the whole title as it was typed, with the signs that no file's name holds.
+  if (nameKey(nameOf(file)) === nameKey(toFileName(query))) return EXACT_NAME;
   const { text, folded } = searchTexts.get(file) ?? readSearchTexts(file);
   const score = defaultFilter(query, file, () => text);
   if (score > 0) return score;

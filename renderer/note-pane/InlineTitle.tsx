@@ -7,7 +7,7 @@ import {
   useRef,
 } from "react";
 import { noteName } from "../../shared/paths";
-import { withVerseDots } from "../notes/note-names";
+import { toFileName } from "../notes/note-names";
 import styles from "./InlineTitle.module.css";
 
 interface InlineTitleProps {
@@ -44,8 +44,11 @@ export const InlineTitle = memo(function InlineTitle({
   }
 
   async function commit() {
-    const newName = withVerseDots(ref.current?.value.trim() ?? "");
-    if (newName === "" || noteName(newName) === name) return showName();
+    const title = ref.current?.value.trim() ?? "";
+    const newName = toFileName(title);
+    // A note from elsewhere may be called what no typed title becomes. It keeps that until it is changed.
+    const isOldName = [title, newName].some((typed) => noteName(typed) === name.trim());
+    if (newName === "" || isOldName) return showName();
     if (newName === wantedRef.current) return;
     wantedRef.current = newName;
     await onRename(path, newName).catch(() => {

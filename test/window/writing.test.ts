@@ -184,6 +184,30 @@ test("a refused name gives way to the old one, and a verse is one that a file ca
   await expectFile("One", "Romans 8.28");
 });
 
+test("a title may ask, while a name from elsewhere stays until it is changed", async () => {
+  const { page, study } = await openStudy({
+    notes: { "Who?.md": "One", "Psalm 10.md": "", "Psalm 9.md": "" },
+    panes: [["Who?.md"]],
+  });
+  const { keyboard } = page;
+  const title = page.getByRole("textbox", { name: "Note title" });
+  await title.click();
+  await page.getByText("One").click();
+  await keyboard.press("End");
+  await keyboard.type(" two");
+  const read = (name: string) => readFile(join(study, name), "utf8").catch(String);
+  await expect.poll(() => read("Who?.md"), PATIENTLY).toBe("One two");
+
+  await title.fill("Who is my neighbour?");
+  await keyboard.press("Enter");
+  await expect.poll(() => title.inputValue(), PATIENTLY).toBe("Who is my neighbour");
+  await keyboard.press("Control+o");
+  const listed = () => page.getByRole("option").locator("bdi").allTextContents();
+  await expect.poll(listed, PATIENTLY).toEqual(["Psalm 9", "Psalm 10", "Who is my neighbour"]);
+  await keyboard.type("Who is my neighbour?");
+  await expect.poll(listed, PATIENTLY).toEqual(["Who is my neighbour"]);
+});
+
 test.each([
   ["tab", (page) => page.getByRole("button", { name: "Close Ruth" }).click()],
   ["study", (page) => page.getByRole("button", { name: "close", exact: true }).click()],

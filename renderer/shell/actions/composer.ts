@@ -1,8 +1,8 @@
 import { parseFrontmatter } from "../../../shared/front-matter";
-import { isMarkdownName, joinPath, noteName, sanitizeFilename } from "../../../shared/paths";
+import { isMarkdownName, joinPath, noteName } from "../../../shared/paths";
 import type { StudyTreeNode } from "../../../shared/study";
 import type { EditorHandle } from "../../editor/editor-handle";
-import { explainUnlinkable, UNLINKABLE_RE, withVerseDots } from "../../notes/note-names";
+import { explainUnlinkable, toFileName, UNLINKABLE_RE } from "../../notes/note-names";
 import { errorText } from "../../ui/error-text";
 import type { Toast } from "../../ui/toasts";
 
@@ -51,7 +51,7 @@ async function moveSelectionToNewNote(deps: NoteComposerDeps): Promise<void> {
   try {
     const typedName = await deps.promptName("Name the new note…");
     if (!typedName) return;
-    const name = sanitizeFilename(withVerseDots(typedName).replace(UNLINKABLE_RE, ""));
+    const name = toFileName(typedName.replace(UNLINKABLE_RE, ""));
     if (name === "" || name.startsWith(".")) throw new Error("Invalid note name.");
     const fileName = isMarkdownName(name) ? name : `${name}.md`;
     const path = await deps.createNoteAtPath(joinPath(studyRoot, fileName));

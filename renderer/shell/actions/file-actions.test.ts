@@ -195,6 +195,17 @@ test("a folder is deleted once the person agrees, and none of its notes comes ba
   expect(existsSync(study.at("Topics/Grace"))).toBe(false);
 });
 
+test.each([
+  ["canvas", "Plan.excalidraw", "handleCtxRename", "Who 12-24.excalidraw"],
+  ["folder", "Sermons", "handleCtxRenameFolder", "Who 12-24"],
+] as const)("a %s is renamed to what files can be called", async (_name, path, rename, newName) => {
+  const study = await openStudy({ "Plan.excalidraw": "", "Sermons/Ruth.md": "" });
+  const renaming = study.actions[rename](study.at(path));
+  study.dialogs.name.answer("Who? 12/24");
+  await renaming;
+  expect(await readdir(study.at("."))).toContain(newName);
+});
+
 test("a refused rename says why, fails, and leaves all as it was", async () => {
   const study = await openStudy({ "Ruth.md": "", "Boaz.md": "" });
   await study.open("Ruth.md");

@@ -12,7 +12,7 @@ import { TOPICS_ROOT_NAME } from "../../../shared/topic-names";
 import type { TabPath } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
 import type { NoteViews } from "../../note-pane/note-views";
-import { withVerseDots } from "../../notes/note-names";
+import { toFileName, withVerseDots } from "../../notes/note-names";
 import type { OpenNotes } from "../../notes/open-notes";
 import { listTopicFolders } from "../../notes/topics";
 import type { FileActions } from "../../sidebar/note-menu";
@@ -113,9 +113,7 @@ export function createFileActions(deps: FileActionsDeps) {
       submitLabel: "Rename",
     });
     if (newName === null || newName === oldName) return;
-    await tryWithToast(() => renameFile(path, withVerseDots(newName)), {
-      context: "App.ctx-rename",
-    });
+    await tryWithToast(() => renameFile(path, toFileName(newName)), { context: "App.ctx-rename" });
   }
 
   function isTopic(folderPath: string): boolean {
@@ -179,10 +177,13 @@ export function createFileActions(deps: FileActionsDeps) {
         submitLabel: "Rename",
       });
       if (newName === null || newName === oldName) return;
-      const rename = isTopic(folderPath) ? renameTopic : renameFile;
-      await tryWithToast(() => rename(folderPath, withVerseDots(newName)), {
-        context: "App.ctx-rename-folder",
-      });
+      await tryWithToast(
+        () =>
+          isTopic(folderPath)
+            ? renameTopic(folderPath, withVerseDots(newName))
+            : renameFile(folderPath, toFileName(newName)),
+        { context: "App.ctx-rename-folder" },
+      );
     },
 
     /** Moves a note or folder to the system's trash, as a rule once the person has agreed. */
