@@ -29,6 +29,7 @@ import type { Holder } from "./holder";
 import { findLeftEditor, leaveEditor } from "./left-editors";
 import { createMediaHandle, NO_MEDIA, type NoteMedia, noteMedia } from "./media/note-media";
 import type { NoteActions } from "./note-actions";
+import { isOpening } from "./pasted-text";
 import type { InlineAiPreset } from "./rewrite/inline-ai";
 import type { NotePreviews } from "./rewrite/passage-rewrite";
 import { type AiBubbleAnchor, SelectionAiBubble } from "./rewrite/SelectionAiBubble";
@@ -140,7 +141,11 @@ export function Editor(props: EditorProps) {
     const view = new EditorView({
       parent: areaRef.current ?? undefined,
       // Off what the caret can't stand at.
-      state: loaded.update({ selection: loaded.selection, userEvent: "select" }).state,
+      state: loaded.update({
+        selection: loaded.selection,
+        userEvent: "select",
+        annotations: isOpening.of(true),
+      }).state,
     });
     if (left && !sourceMode) takeOverCaret(view, left.state.selection.main);
     forceParsing(view); // or a busy machine shows plain Markdown at first

@@ -12,6 +12,7 @@ import {
 } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { positionPastFrontmatter } from "./frontmatter";
+import { findSelectedLines } from "./hidden-text";
 import {
   type Frame,
   findPassage,
@@ -93,7 +94,9 @@ export const letterEdits: Extension = [
   EditorView.clipboardOutputFilter.of((text, state) => {
     const { ranges, main } = state.selection;
     const isPassage = ranges.length === 1 && text === state.sliceDoc(main.from, main.to);
-    return isPassage ? copyLetters(state, main) : text;
+    const { from, to } = findSelectedLines(state);
+    // Up to the words of another line the break before it comes along.
+    return isPassage ? copyLetters(state, { from, to: to < main.to ? to + 1 : to }) : text;
   }),
 ];
 

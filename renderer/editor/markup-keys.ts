@@ -296,15 +296,14 @@ export function joinNextLine({ state, dispatch }: Target): boolean {
   return true;
 }
 
-/** Home goes to the first word of a line, and from there before its marks. */
+/** Home goes to the first word of a line, and stays there: before its mark letters would make no item. */
 export function goHome(isSelecting: boolean): Command {
   return (view) => {
     const { ranges, main } = view.state.selection;
     const line = view.state.doc.lineAt(main.head);
-    const start = readLineStart(line.text);
-    const words = line.from + start.length;
-    if (ranges.length > 1 || start.length === 0) return false;
-    let head = main.head === words && start.heading === "" ? line.from : words;
+    const words = line.from + readLineStart(line.text).length;
+    if (ranges.length > 1) return false;
+    let head = words;
     if (main.head > words) {
       (isSelecting ? selectLineBoundaryBackward : cursorLineBoundaryBackward)(view);
       head = Math.max(view.state.selection.main.head, words); // a long line has several rows
@@ -393,7 +392,7 @@ function findIndent(doc: Text, line: Line, isInwards: boolean): number {
  * Counts the items anew that were moved, and those behind them. `earlierNumber` is what stood where they begin, as
  * that may be the first item of the list.
  */
-function numberItems(
+export function numberItems(
   doc: Text,
   firstMoved: number,
   lastMoved: number,
