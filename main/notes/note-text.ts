@@ -60,10 +60,9 @@ export async function reviseText(
     // Where no record can be written, the text is saved all the same, and needs the room that it took.
     await recordWrite(path, file, content, before).catch(() => forgetCut(path).catch(() => {}));
     isOutdated = await hasChanged(file, stateRead);
-    if (isOutdated) await forgetCut(path).catch(() => {});
-    else {
+    if (!isOutdated) {
       try {
-        await replaceContent(file, content);
+        isOutdated = !(await replaceContent(file, content));
       } catch (error) {
         // A full disk still has room for this.
         await replaceContent(file, before)
@@ -71,6 +70,9 @@ export async function reviseText(
           .catch(() => {});
         throw error;
       }
+    }
+    if (isOutdated) await forgetCut(path).catch(() => {});
+    else {
       if (isLongWrite(content, before)) handToDisk(path);
       else await forgetCut(path).catch(() => {});
       isOutdated = await isReplaced(path, file, content);
@@ -158,14 +160,32 @@ async function recordWrite(
   await recordCut(path, content, before);
 }
 
-/** The file is never empty in between, as it would be if it were cut before it is written. */
-async function replaceContent(file: FileHandle, content: Buffer): Promise<void> {
+/**
+ * The file is never empty in between, as it would be if it were cut before it is written. Answers `false` when
+ * another program has written just behind: cut to this length, its text would lose its end.
+ */
+async function replaceContent(file: FileHandle, content: Buffer): Promise<boolean> {
   let written = 0;
   while (written < content.length) {
     const { bytesWritten } = await file.write(content, written, content.length - written, written);
     written += bytesWritten;
   }
+  const { size } = await file.stat();
+  if (size === content.length) return true;
+  if (!(await beginsWith(file, content))) return false;
   await file.truncate(content.length);
+  return true;
+}
+
+async function beginsWith(file: FileHandle, content: Buffer): Promise<boolean> {
+  const found = Buffer.alloc(content.length);
+  let length = 0;
+  while (length < found.length) {
+    const { bytesRead } = await file.read(found, length, found.length - length, length);
+    if (bytesRead === 0) return false;
+    length += bytesRead;
+  }
+  return found.equals(content);
 }
 
 /** Follows each write of a note's text, in its turn: the watcher's word of it is no news. */

@@ -1,5 +1,5 @@
-import { appendFileSync, renameSync } from "node:fs";
-import { mkdir, readFile, rm, stat, writeFile as write } from "node:fs/promises";
+import { appendFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdir, open, readFile, rm, stat, writeFile as write } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
@@ -57,6 +57,31 @@ test("what another program adds at the moment of a save stays", async () => {
   });
   expect(await readNote()).toBe("zero\none\ntwo\nthree");
 });
+
+test.each([
+  ["longer", "another program's text"],
+  ["shorter", "theirs"],
+])(
+  "a %s text that another program writes just behind a save stays whole",
+  async (_what, theirs) => {
+    const file = await open(note);
+    const handle = Object.getPrototypeOf(file);
+    await file.close();
+    const { write: writeOwn } = handle;
+    vi.spyOn(handle, "write").mockImplementationOnce(async function (this: unknown, ...values) {
+      const answer = await writeOwn.apply(this, values);
+      writeFileSync(note, theirs);
+      return answer;
+    });
+    const found: string[] = [];
+    await reviseText(note, (before) => {
+      found.push(before);
+      return found.length === 1 ? "one\n2 and 3" : null;
+    });
+    expect(await readNote()).toBe(theirs);
+    expect(found).toEqual(["one\ntwo", theirs]);
+  },
+);
 
 test("what a person has saved and another program writes over is kept for recovery, once", async () => {
   await writeFile(note, "one\ntwo\nmine", { texts: ["one\ntwo"] });
