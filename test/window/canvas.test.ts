@@ -1,7 +1,7 @@
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { copyFixtureStudy } from "../harness/fixture-study";
 import { shareProgram } from "../harness/program";
 import { openStudy, pickStudy } from "../harness/study";
@@ -122,10 +122,10 @@ test("two panes and another program draw on one canvas, and a closing window in 
     await drag(page, [x, y], [x + 60, y + 60]);
   }
   await expect.poll(count("diamond")).toBe(1);
-  expect(await count("rectangle")()).toBe(3);
+  await expect.poll(count("rectangle")).toBe(3); // a save may be on its way into the file
 
   const path = join(study, CANVAS);
-  const canvas = JSON.parse(await readFile(path, "utf8"));
+  const canvas = await vi.waitFor(async () => JSON.parse(await readFile(path, "utf8")));
   const [first] = canvas.elements;
   canvas.elements.push({ ...first, id: "theirs", index: "zz", text: "Boaz", originalText: "Boaz" });
   await writeFile(path, JSON.stringify(canvas, null, 2));
@@ -136,7 +136,7 @@ test("two panes and another program draw on one canvas, and a closing window in 
   await page.keyboard.press("o");
   await drag(page, [x, y], [x + 40, y + 30]);
   await expect.poll(count("ellipse")).toBe(1);
-  expect((await readElements()).map(({ id }) => id)).toContain("theirs");
+  await expect.poll(async () => (await readElements()).map(({ id }) => id)).toContain("theirs");
 
   await page.mouse.click(x + 100, y);
   await page.keyboard.press("p");
