@@ -77,13 +77,13 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
   const root = join(studyRoot, sep);
   const disk = (await lookFirst(studyRoot))?.dev;
   if (signal.aborted) return;
+  const isIgnored = (path: string) =>
+    !isWithin(root, path) || // all that is beside the study, once the folder above it has gone
+    (isUnwatchedName(basename(path)) && !isSamePath(path, studyRoot));
   const watcher = watch(root, {
-    ignored: (path) =>
-      !isWithin(root, path) || // all that is beside the study, once the folder above it has gone
-      (isUnwatchedName(basename(path)) && !isSamePath(path, studyRoot)),
     ignoreInitial: true,
     followSymlinks: false, // or a link to a large folder is watched whole
-    ...watchOptions(root),
+    ...watchOptions(root, isIgnored),
   });
   treeWatcher = watcher;
   treeWatcherRoot = studyRoot;

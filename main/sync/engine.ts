@@ -187,16 +187,16 @@ export class SyncEngine {
 
   async openWatcher(): Promise<void> {
     const root = join(this.studyRoot, sep);
+    const isIgnored = (path: string) => {
+      const names = this.toRel(path).split("/");
+      // All that is beside the study would be watched once the folder above it has gone.
+      return names[0] === ".." || names.includes(WORKSPACE_DIR);
+    };
     const watcher = watch(root, {
-      ignored: (path) => {
-        const names = this.toRel(path).split("/");
-        // All that is beside the study would be watched once the folder above it has gone.
-        return names[0] === ".." || names.includes(WORKSPACE_DIR);
-      },
       ignoreInitial: true,
       followSymlinks: false,
       awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 50 },
-      ...watchOptions(root),
+      ...watchOptions(root, isIgnored),
     });
     this.#watcher = watcher;
     watcher.on("add", (path) => this.onFileWrite(path));
