@@ -84,11 +84,14 @@ test("whoever knows that the window has gone need not wait, except for its last 
   expect(closed).toHaveBeenCalledOnce();
 });
 
-test("a page that doesn't answer holds nobody up for more than 5 s", async () => {
+test("a page that doesn't answer holds nobody up for more than 5 s, however often it is asked", async () => {
   const page = openPage();
   const finished = askPagesToFinish();
   await vi.advanceTimersByTimeAsync(5000);
   await finished;
+  const finishedAgain = askPagesToFinish();
+  await vi.advanceTimersByTimeAsync(100);
+  await finishedAgain;
   page.close();
 });
 

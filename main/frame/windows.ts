@@ -107,13 +107,17 @@ export async function reportAllWindowsClosed(): Promise<void> {
   runCloseHooks();
 }
 
-/** Asks every page for what it still holds, such as a word typed just now. Takes 5 s at most. */
+/**
+ * Asks every page for what it still holds, such as a word typed just now. Takes 5 s at most. One that hasn't
+ * answered yet isn't asked again: the disk that keeps it waiting may never answer.
+ */
 export async function askPagesToFinish(): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
   const timeout = new Promise<void>((resolve) => {
     timer = setTimeout(resolve, LAST_WORDS_TIMEOUT_MS);
   });
-  const finished = Promise.all(Array.from(pages, (page) => page.finish())).then(takeHandovers);
+  const asked = Array.from(pages).filter((page) => !page.isFinishing);
+  const finished = Promise.all(asked.map((page) => page.finish())).then(takeHandovers);
   await Promise.race([finished, timeout]);
   clearTimeout(timer);
 }
@@ -225,6 +229,11 @@ class Page implements ConnectedPage {
       this.#choose = resolve;
     });
   };
+
+  /** Whether it was asked for its last words, and hasn't sent them yet. */
+  get isFinishing(): boolean {
+    return this.#finishing.length > 0;
+  }
 
   /** Resolves when the page has sent its last words, or has gone. */
   finish(): Promise<void> {
