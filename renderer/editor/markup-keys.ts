@@ -28,7 +28,7 @@ function findCaretLine({ doc, selection: { ranges, main } }: EditorState): Line 
 }
 
 /** A line of other words may end with some code. */
-function isInCodeBlock(state: EditorState, { to }: Line): boolean {
+export function isInCodeBlock(state: EditorState, { to }: Line): boolean {
   const around = listAround(state, to);
   return around.includes("FencedCode") || around.includes("CodeBlock");
 }

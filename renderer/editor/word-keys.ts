@@ -8,6 +8,7 @@ import {
 import { type Command, Direction } from "@codemirror/view";
 import { readLineStart } from "../markdown/line-start";
 import { listHidden } from "./hidden-text";
+import { isInCodeBlock } from "./markup-keys";
 import { clamp } from "./text-operations";
 
 /*
@@ -93,7 +94,8 @@ function* readOn(
   for (let line = doc.lineAt(start); ; line = doc.lineAt(place)) {
     const hidden = hidesMarks ? listHidden(state, line.from, line.to) : [];
     const { length, margin } = readLineStart(line.text);
-    const words = line.from + (hidesMarks && length > margin.length ? length : 0);
+    const hasMarks = hidesMarks && length > margin.length && !isInCodeBlock(state, line);
+    const words = line.from + (hasMarks ? length : 0);
     while (place !== (isForward ? line.to : line.from)) {
       const next = line.from + findClusterBreak(line.text, place - line.from, isForward);
       const [from, to] = isForward ? [place, next] : [next, place];
