@@ -368,6 +368,8 @@ test("makes a note with its folders, and never over another", async () => {
     summary: "Create failed: already exists at Topics/Hope/Hope.md",
   });
   expect(await read(args.path)).toBe("Hope");
+  const hidden = await call("create_note", { path: ".ideas/Hope.md", body: "" });
+  expect(hidden.summary).toBe("Create failed: invalid path"); // nobody would see it there
 });
 
 test("renames a note, and tells of the move before anything else", async () => {
@@ -489,6 +491,7 @@ test.each([
   ["none", [], "empty notes"],
   ["what is no list", "One.md", "empty notes"],
   ["what is no note", [note("One.md"), "Two.md"], "invalid path"],
+  ["a hidden folder", [note("One.md"), note("Topics/.ideas/Two.md")], "invalid path"],
   ["a path twice", [note("One.md"), note("./One.md")], "duplicate path"],
   ["a note that is there", [note("One.md"), note("N.md")], "already exists at N.md"],
   [

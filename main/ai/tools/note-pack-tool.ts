@@ -17,6 +17,7 @@ import {
   relativeToStudy,
   requireFileExists,
   requireFileMissing,
+  requireVisible,
   resolveStudyPath,
 } from "./study-paths";
 
@@ -101,6 +102,7 @@ async function preparePack(
   const notes: PreparedNote[] = [];
   for (const { path, body } of asked) {
     const { absolutePath: abs } = await findNote(context, path, PREFIX);
+    requireVisible(context, abs, path, PREFIX);
     if (notes.some((note) => note.abs === abs)) {
       throw new ToolError(
         `Error: duplicate note path "${path}" in this pack.`,

@@ -7,7 +7,6 @@ import { makeFolder } from "../../frame/make-folder";
 import { broadcastApplySlashCommand, broadcastNavigate } from "../../frame/window-requests";
 import { broadcastFileContentChanged, broadcastFileMoved } from "../../notes/content-changes";
 import { inTurn } from "../../notes/turns";
-import { isIgnoredName } from "../../notes/walk";
 import { moveEntry } from "../../study/moves";
 import { deleteFile } from "../../study/note-files";
 import { getNewText, getString } from "./arguments";
@@ -20,6 +19,7 @@ import {
   relativeToStudy,
   requireFileExists,
   requireFileMissing,
+  requireVisible,
 } from "./study-paths";
 
 const renameNote: AiToolModule<{ path: string; newPath: string }> = {
@@ -30,13 +30,7 @@ const renameNote: AiToolModule<{ path: string; newPath: string }> = {
   async execute({ path, newPath }, context) {
     const from = (await findNote(context, path, "Rename")).absolutePath;
     const to = (await findNote(context, newPath, "Rename", "new_path")).absolutePath;
-    // As good as deleted, which takes a click.
-    if (relativeToStudy(context, to).split("/").some(isIgnoredName)) {
-      throw new ToolError(
-        `Error: invalid new_path "${newPath}". The user would not see the note there: no name in it may begin with a dot.`,
-        "Rename failed: invalid new_path",
-      );
-    }
+    requireVisible(context, to, newPath, "Rename", "new_path");
     const [folder = "", ...rest] = relativeToStudy(context, to).split("/");
     const isUnlisted = rest.length > 0 && UNLISTED_FOLDERS.includes(folder);
     if (isUnlisted && !relativeToStudy(context, from).startsWith(`${folder}/`)) {
@@ -90,6 +84,7 @@ const createNote: AiToolModule<{ path: string; body: string }> = {
   }),
   async execute({ path, body }, context) {
     const { absolutePath } = await findNote(context, path, "Create");
+    requireVisible(context, absolutePath, path, "Create");
     await inTurn(absolutePath, async () => {
       await requireFileMissing(absolutePath, path, "Create");
       await createNoteFile(absolutePath, body).catch((error) => {

@@ -1,6 +1,7 @@
 import { dirname, relative, resolve, sep } from "node:path";
 import { makeFolder } from "../../frame/make-folder";
 import { createText, readText } from "../../notes/note-text";
+import { isIgnoredName } from "../../notes/walk";
 import { exists, findInStudy } from "../../study/real-places";
 import { type ToolContext, ToolError } from "./registry";
 
@@ -52,6 +53,21 @@ export function requireMdPathLenient(path: string, prefix: string, label = "path
   if (isMdPath(path)) return;
   throw new ToolError(
     `Error: invalid ${label} "${path}". Use a .md path relative to the study root.`,
+    `${prefix} failed: invalid ${label}`,
+  );
+}
+
+/** For a note that is to get this path: where nobody sees it, it is as good as deleted, which takes a click. */
+export function requireVisible(
+  study: Study,
+  absolutePath: string,
+  path: string,
+  prefix: string,
+  label = "path",
+): void {
+  if (!relativeToStudy(study, absolutePath).split("/").some(isIgnoredName)) return;
+  throw new ToolError(
+    `Error: invalid ${label} "${path}". The user would not see the note there: no name in it may begin with a dot.`,
     `${prefix} failed: invalid ${label}`,
   );
 }
