@@ -401,7 +401,7 @@ test("moves the folder of a pack to where the catalog wants it, with all that is
 
 test("the packs of a study go on with it when its folder is renamed", async () => {
   const { id } = await install(offerNotes(server), study);
-  await writeRecents([{ name: "Study", path: study, lastOpenedAt: 1 }]);
+  await writeRecents([{ name: "Study", path: study, lastOpenedAt: Date.now() + 1000 }]);
   const renamed = join(folder, "Renamed");
   await rename(study, renamed);
   await migrateFolders(renamed);

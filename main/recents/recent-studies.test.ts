@@ -23,8 +23,8 @@ beforeEach(async () => {
 const store = (recents: unknown) => writeFile(recentsFile, JSON.stringify(recents));
 const stored = async () => JSON.parse(await readFile(recentsFile, "utf-8"));
 
-/** A study as the window names it, and its folder. */
-const makeStudy = async (name: string, lastOpenedAt = 1) => {
+/** A study as the window names it, and its folder, which was made before it was opened. */
+const makeStudy = async (name: string, lastOpenedAt = Date.now() + 1000) => {
   const path = join(folder, "studies", name);
   await mkdir(path, { recursive: true });
   return { name, path, lastOpenedAt };
@@ -35,7 +35,7 @@ const identityOf = async (path: string) => {
 };
 
 test("keeps the window's order, with the identity of each folder that exists", async () => {
-  const ruth = await makeStudy("Ruth", 5);
+  const ruth = await makeStudy("Ruth");
   const gone = { name: "Gone", path: join(folder, "Gone"), lastOpenedAt: 9 };
   await writeRecents([ruth, gone]);
   expect(await stored()).toEqual([{ ...ruth, ...(await identityOf(ruth.path)) }, gone]);
@@ -63,7 +63,7 @@ test("follows a renamed folder, and marks one that is gone until it is back", as
 });
 
 test("lists a renamed study once, though it was opened under its new name too", async () => {
-  const old = await makeStudy("Ruth", 1);
+  const old = await makeStudy("Ruth");
   await writeRecents([old]);
   const path = join(folder, "studies", "Boaz");
   await rename(old.path, path);
@@ -74,12 +74,19 @@ test("lists a renamed study once, though it was opened under its new name too", 
   expect(await stored()).toEqual([boaz]);
 });
 
+test("takes no new folder beside a deleted one for it, though that has got its number", async () => {
+  const ruth = await makeStudy("Ruth", 1);
+  await writeRecents([ruth]);
+  await rename(ruth.path, join(folder, "studies", "Acts"));
+  expect(await readRecents()).toMatchObject([{ path: ruth.path, missing: true }]);
+});
+
 test.each([
   ["follows a study that is opened where it was moved to", {}, true],
   ["takes no new folder with a deleted one's number for it", { lastOpenedAt: 1 }, false],
   ["takes no folder of another disk for it", { path: "/proc/Ruth" }, false],
 ])("%s", async (_name, changes, isFollowed) => {
-  const ruth = await makeStudy("Ruth", Date.now() + 1000);
+  const ruth = await makeStudy("Ruth");
   const path = join(folder, "Sermons", "Ruth");
   const listed = { ...ruth, ...(await identityOf(ruth.path)), ...changes };
   await mkdir(join(folder, "Sermons"));
@@ -91,7 +98,7 @@ test.each([
 });
 
 test("follows a moved study also when its old place was removed from the list", async () => {
-  const ruth = await makeStudy("Ruth", Date.now() + 1000);
+  const ruth = await makeStudy("Ruth");
   await writeRecents([ruth]);
   const path = join(folder, "Ruth");
   await rename(ruth.path, path);

@@ -91,8 +91,7 @@ async function reconcileOne(study: StoredStudy, listed: StoredStudy[]): Promise<
     return isCurrent ? study : { ...known, name, ...identity };
   }
   const renamed = hasIdentity(study)
-    ? (!study.isRemoved && (await findRenamedSibling(study.path, study))) ||
-      (await findMoved(study, listed))
+    ? (!study.isRemoved && (await findRenamedSibling(study))) || (await findMoved(study, listed))
     : null;
   if (renamed !== null) {
     await followRenamedStudy(study.path, renamed);
@@ -102,15 +101,19 @@ async function reconcileOne(study: StoredStudy, listed: StoredStudy[]): Promise<
 }
 
 /** The folder with that identity beside the path where it used to be. */
-async function findRenamedSibling(path: string, identity: Identity): Promise<string | null> {
-  const parent = dirname(path);
+async function findRenamedSibling(study: RecentStudy & Identity): Promise<string | null> {
+  const parent = dirname(study.path);
   const siblings = (await readdir(parent).catch(() => [])).map((name) => join(parent, name));
   const identities = await fanOut(siblings, (sibling) => statIdentity(sibling));
-  const found = siblings.find((_, i) => isSameFolder(identity, identities[i]));
+  const found = siblings.find((_, i) => isSameFolder(study, identities[i]));
   if (found === undefined) return null;
-  // Two sticks can have the same numbers, and where one was, another may be now.
-  const [{ dev }, { dev: parentDev }] = await Promise.all([lstat(found), lstat(parent)]);
-  return dev === parentDev ? found : null;
+  const [{ dev, birthtimeMs }, { dev: parentDev }] = await Promise.all([
+    lstat(found),
+    lstat(parent),
+  ]);
+  // Two sticks can have the same numbers, and where one was, another may be now. A disk gives those of a
+  // deleted folder to a new one, and may not know when that was made.
+  return dev === parentDev && birthtimeMs <= study.lastOpenedAt ? found : null;
 }
 
 /**

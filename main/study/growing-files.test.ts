@@ -54,7 +54,7 @@ test("a recording goes on in its study when that gets another name", async () =>
   const [parent, renamed] = [studyPath, join(studyPath, "Ruth")];
   studyPath = join(parent, "Study");
   await mkdir(studyPath);
-  await writeRecents([{ path: studyPath, name: "Study", lastOpenedAt: 1 }]);
+  await writeRecents([{ path: studyPath, name: "Study", lastOpenedAt: Date.now() + 1000 }]);
   const id = `audio-a/${NAME}` as const;
   await write(id, 0, "In the ");
   await rename(studyPath, renamed);
