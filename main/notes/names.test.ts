@@ -24,7 +24,9 @@ test.each([
 test("says what a name can't hold on Windows", () => {
   const fails = expect(() => assertPossibleName('Grace: "why?" he asked: x.md', "win32"));
   fails.toThrow('No name on Windows can hold “:” or “"” or “?”. Leave that out.');
-  assertPossibleName("Sermon: Grace.md", "linux");
+  const failsToo = expect(() => assertPossibleName("con.md", "win32"));
+  failsToo.toThrow('"con" is a reserved name on Windows. Pick another.');
+  for (const name of ["Sermon: Grace.md", "Con.md"]) assertPossibleName(name, "linux");
   assertPossibleName("Sermon — Grace.md", "win32");
 });
 
@@ -66,7 +68,13 @@ test("calls a file as its folder lists it", async () => {
   await mkdir(join(folder, IN_PIECES));
   await writeFile(join(folder, IN_PIECES, "Ruth.md"), "");
   expect(await asListed(join(folder, WHOLE, "Ruth.md"))).toBe(join(folder, IN_PIECES, "Ruth.md"));
-  // Two notes to this disk, and the second one may still be made.
+});
+
+// Others take both for one.
+test.runIf(process.platform === "linux")("tells names apart where the disk does", async () => {
+  const folder = await makeTemporaryFolder();
+  await mkdir(join(folder, IN_PIECES));
+  await writeFile(join(folder, IN_PIECES, "Ruth.md"), "");
   expect(await asListed(join(folder, WHOLE, "ruth.md"))).toBe(join(folder, IN_PIECES, "ruth.md"));
   await mkdir(join(folder, WHOLE));
   expect(await asListed(join(folder, WHOLE, "a.md"))).toBe(join(folder, WHOLE, "a.md"));

@@ -17,11 +17,18 @@ export function cleanNewName(name: string): string {
   return sanitizeFilename(name).replace(/^[.\s]+/, "");
 }
 
-/** Fails for a name that Windows keeps for a device, whatever its extension: nobody could open it there. */
+/** Whether Windows keeps a name for a device, whatever its extension: nobody could open it there. */
+export function isReservedName(name: string): boolean {
+  return RESERVED_NAMES.has(stemOf(name).toUpperCase());
+}
+
 export function assertNotReserved(name: string): void {
-  const [stem = ""] = name.split(".");
-  if (!RESERVED_NAMES.has(stem.trim().toUpperCase())) return;
-  throw new Error(`"${stem.trim()}" is a reserved name on Windows. Pick another.`);
+  if (!isReservedName(name)) return;
+  throw new Error(`"${stemOf(name)}" is a reserved name on Windows. Pick another.`);
+}
+
+function stemOf(name: string): string {
+  return name.replace(/\..*/s, "").trim();
 }
 
 /**
@@ -29,8 +36,10 @@ export function assertNotReserved(name: string): void {
  * hidden part of an empty file "Sermon".
  */
 export function assertPossibleName(name: string, platform = process.platform): void {
-  const signs = platform === "win32" ? new Set(name.match(/[<>:"|?*]/g)) : null;
-  if (!signs?.size) return;
+  if (platform !== "win32") return;
+  assertNotReserved(name);
+  const signs = new Set(name.match(/[<>:"|?*]/g));
+  if (signs.size === 0) return;
   const list = Array.from(signs, (sign) => `“${sign}”`).join(" or ");
   throw new Error(`No name on Windows can hold ${list}. Leave that out.`);
 }

@@ -19,7 +19,7 @@ const readBytes = promisify(readFile);
 
 /** The text of a note. Fails when the file isn't UTF-8: written back, it would lose its accents. */
 export async function readText(path: string): Promise<string> {
-  const content = await readBytes(path).catch(explainFetching(path));
+  const content = await retryWhileHeld(() => readBytes(path)).catch(explainFetching(path));
   assertUtf8(path, content);
   return withoutMark(content.toString("utf8"));
 }

@@ -15,6 +15,6 @@ test("what a killed restore has left goes, and what is under way or the person's
   for (const name of [left, "Sermons/Ruth.md.tmp"]) await utimes(join(study, name), 1, 1);
   await removeLeftovers(study);
   expect((await readdir(study, { recursive: true })).sort()).toEqual(
-    [underWay, "Sermons", "Sermons/Ruth.md.tmp"].sort(),
+    [underWay, "Sermons", join("Sermons", "Ruth.md.tmp")].sort(),
   );
 });

@@ -172,8 +172,6 @@ test("names new notes and folders, and makes what is missing above a note", asyn
   expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus.excalidraw"));
   expect(await createNoteAtPath(at("Maps/Exodus.excalidraw"))).toBe(at("Maps/Exodus 1.excalidraw"));
   await expect(createNoteAtPath(at("None/.a.md"))).rejects.toThrow("Name cannot start with a dot");
-  await expect(createNoteAtPath(at("None/CON.md"))).rejects.toThrow("reserved name on Windows");
-  await expect(createNoteSeeded(at("None"), "CON", "")).rejects.toThrow("reserved name on Windows");
   const below = createNoteAtPath(at("John 31617.md/a.md"));
   await expect(below).rejects.toThrow("“John 31617.md” is a file, so no note can be made in it.");
 
@@ -191,6 +189,15 @@ test("makes a folder in a study that was opened just now, and none for one with 
   await expect(createNote(at("Ruth/Places"))).rejects.toThrow("This study’s folder has gone.");
   expect(await readdir(study)).toEqual(["Naomi"]);
 });
+
+test.skipIf(process.platform === "win32")(
+  "makes the folders on the way also where no study was opened, and notes whose names only Windows refuses",
+  async () => {
+    const folder = join(await makeTemporaryFolder(), "New/Deep");
+    expect(await createNoteSeeded(folder, "Con", "")).toBe(join(folder, "Con.md"));
+    expect(await renameFile(join(folder, "Con.md"), "Aux")).toBe(join(folder, "Aux.md"));
+  },
+);
 
 test("makes no second note of one name, whose accents a Mac has stored in another way", async () => {
   const [whole, inPieces] = ["\u00c9lie", "E\u0301lie"];
@@ -239,7 +246,6 @@ test.each([
   ["  ", "Name cannot be empty"],
   [".Notes", "Name cannot start with a dot"],
   ["Notes/2026", "Name contains invalid characters"],
-  ["con.v2", '"con" is a reserved name on Windows. Pick another.'],
   ["Taken", "A file with that name already exists"],
 ])("refuses the new name %j", async (typed, message) => {
   await write(at("Old.md"), "old");

@@ -13,7 +13,7 @@ import { desktop } from "../host/types";
 import { announceMove, announceSave } from "../notes/content-changes";
 import {
   asListed,
-  assertNotReserved,
+  assertPossibleName,
   cleanNewName,
   createUnderFreeName,
   exists,
@@ -77,7 +77,7 @@ export async function createNoteSeeded(
   body: string,
 ): Promise<string> {
   const name = cleanNewName(baseName) || "Untitled";
-  assertNotReserved(name);
+  assertPossibleName(name);
   const folder = await provideFolder(parentDir);
   const names = numberedNames(name, ".md");
   const path = await createListed(folder, names, (path) =>
@@ -90,10 +90,10 @@ export async function createNoteSeeded(
 /** Makes a folder where it is missing, and hands it back as its study lists it. */
 async function provideFolder(path: string): Promise<string> {
   // One that was opened just now isn't marked as a study yet.
-  const study = (await findStudyAbove(join(path, "note.md"))) ?? findAllowedRoot(path) ?? path;
+  const study = (await findStudyAbove(join(path, "note.md"))) ?? findAllowedRoot(path);
   // A second one with the old name would hide that the study has got another.
-  if (!(await exists(study))) throw new Error("This study’s folder has gone.");
-  const folder = await asListed(path, study);
+  if (study !== null && !(await exists(study))) throw new Error("This study’s folder has gone.");
+  const folder = await asListed(path, study ?? undefined);
   await makeFolder(folder);
   return folder;
 }
@@ -118,7 +118,7 @@ async function createListed(
 export async function createNoteAtPath(absolutePath: string, text = ""): Promise<string> {
   const name = basename(absolutePath);
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
-  assertNotReserved(name);
+  assertPossibleName(name);
   const folder = await provideFolder(dirname(absolutePath));
   const path = await createListed(folder, numberedNames(...splitName(name)), (path) =>
     inTurn(path, () => createText(path, text)),
@@ -152,7 +152,7 @@ export async function renameFile(oldPath: string, newName: string): Promise<stri
   if (typedName !== sanitizeFilename(typedName)) {
     throw new Error("Name contains invalid characters");
   }
-  assertNotReserved(typedName);
+  assertPossibleName(typedName);
 
   const name = fitFolderName(keepExtension(typedName, oldPath));
   try {
@@ -171,11 +171,19 @@ async function renameEntry(oldPath: string, name: string): Promise<string> {
   return inTurn([oldPath, newPath], async () => {
     const namesake = await asListed(newPath, dirname(newPath));
     if (await isTaken(namesake, oldPath)) throw new Error("A file with that name already exists");
-    await moveEntry(oldPath, newPath);
-    const listed = await asListed(newPath, dirname(newPath));
-    announceMove(oldPath, listed);
-    return listed;
+    return moveAsAsked(oldPath, newPath);
   });
+}
+
+/**
+ * Moves an entry as a step of its turn, and hands back its path as the new folder lists it. The window that has
+ * asked hears of it with the answer, the others at once.
+ */
+export async function moveAsAsked(from: string, to: string): Promise<string> {
+  await moveEntry(from, to);
+  const listed = await asListed(to, dirname(to));
+  announceMove(from, listed);
+  return listed;
 }
 
 /** Moves a note or folder to the system's trash. */

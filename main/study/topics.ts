@@ -15,13 +15,14 @@ import {
   TOPICS_ROOT_NAME,
   topicKey,
 } from "../../shared/topic-names";
-import { atomicWriteJson, retryWhileHeld } from "../frame/atomic-write";
+import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
 import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
 import { readWhileRunning } from "../frame/quitting";
-import { announceMove, broadcastFileContentChanged } from "../notes/content-changes";
+import { broadcastFileContentChanged } from "../notes/content-changes";
 import {
+  asListed,
   assertNoCaseCollision,
   assertNotReserved,
   createUnderFreeName,
@@ -34,7 +35,7 @@ import { readText, reviseText, writeText } from "../notes/note-text";
 import { inTurn } from "../notes/turns";
 import { walkMarkdownFiles } from "../notes/walk";
 import { findVaultRoot } from "../recovery/study-root";
-import { moveEntry } from "./moves";
+import { moveAsAsked } from "./note-files";
 import { mapTopicsFrontmatter, type TopicMapping } from "./topic-frontmatter";
 import { listFiles } from "./tree";
 
@@ -47,7 +48,7 @@ export async function createTopic(studyRoot: string, name?: string): Promise<str
     await makeFolder(topicsFolder);
     const path = join(topicsFolder, topicName);
     await mkdir(path);
-    return path;
+    return asListed(path, topicsFolder);
   }
   await makeFolder(topicsFolder);
   const names = numberedNames("Untitled Topic", "");
@@ -109,20 +110,20 @@ export async function renameTopic(
     const revised = notes.filter(({ revision }) => revision !== null);
     const waysBack: (() => Promise<unknown>)[] = [];
     let isHalfRenamed = isBegun;
+    let listedPath = newPath;
     await recordRenaming({ topicPath: oldPath, newName: name });
     try {
       // Before any note has its new name: until then all links lead to theirs.
       for (const { path } of revised) waysBack.unshift(await reviseNote(path, revise));
       for (const note of renamed) {
         const { path } = note;
-        const renamedPath = join(dirname(path), note.newName);
-        await moveAsAsked(path, renamedPath);
+        const renamedPath = await moveAsAsked(path, join(dirname(path), note.newName));
         note.path = renamedPath;
         waysBack.unshift(() => moveAsAsked(renamedPath, path));
       }
-      await moveAsAsked(oldPath, newPath);
+      listedPath = await moveAsAsked(oldPath, newPath);
       for (const note of notes) {
-        if (isWithin(oldPath, note.path)) note.path = newPath + note.path.slice(oldPath.length);
+        if (isWithin(oldPath, note.path)) note.path = listedPath + note.path.slice(oldPath.length);
       }
       isHalfRenamed = false;
     } catch (error) {
@@ -138,14 +139,8 @@ export async function renameTopic(
       for (const { path } of revised) broadcastFileContentChanged(path);
     }
     const retagged = revised.filter(({ revision }) => revision?.isTagged);
-    return { newPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
+    return { newPath: listedPath, updatedNotes: retagged.length, renamedFiles: renamed.length };
   });
-}
-
-/** The window that has asked hears of it with the answer, the others at once. */
-async function moveAsAsked(from: string, to: string): Promise<void> {
-  await moveEntry(from, to);
-  announceMove(from, to);
 }
 
 /** The renaming of a topic that has been begun. When it could not be finished, the next start does it again. */
@@ -241,11 +236,8 @@ export async function reconcileTopics(studyRoot: string): Promise<TopicReconcile
   const retagged: string[] = [];
   async function reconcileNote(oldPath: string, newPath: string, topic: string): Promise<void> {
     const isToRename = newPath !== oldPath && !(await isTaken(newPath, oldPath));
-    const path = isToRename ? newPath : oldPath;
-    if (isToRename) {
-      await moveAsAsked(oldPath, newPath);
-      renamedFiles++;
-    }
+    const path = isToRename ? await moveAsAsked(oldPath, newPath) : oldPath;
+    if (isToRename) renamedFiles++;
     const text = await readQuietly(path);
     const newText = text && mapTopicsFrontmatter(text, (name) => (isTopic(name) ? null : topic));
     if (!newText) return;
@@ -276,5 +268,5 @@ function sanitizeTopicName(rawName: string): string {
 
 /** `null` for a note that can't be read. */
 function readQuietly(path: string): Promise<string | null> {
-  return retryWhileHeld(() => readText(path)).catch(() => null);
+  return readText(path).catch(() => null);
 }

@@ -29,8 +29,8 @@ test.each([
   expect(isNotePath(path, "linux")).toBe(isTaken);
 });
 
-test("takes no path on Windows that leads to another note there", () => {
-  for (const path of ["Ruth.md:x.md", "Topics./Ruth.md", "Topics /Ruth.md"]) {
+test("takes no path on Windows that leads to something else there", () => {
+  for (const path of ["Ruth.md:x.md", "Topics./Ruth.md", "Topics /Ruth.md", "Aux/Ruth.md"]) {
     expect([path, isNotePath(path, "win32")]).toEqual([path, false]);
   }
 });

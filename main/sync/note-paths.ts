@@ -1,5 +1,6 @@
 import { isMarkdownName } from "../../shared/paths";
 import { safeRelativePath } from "../../shared/safe-relative-path";
+import { isReservedName } from "../notes/names";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 import { isConflictCopy } from "./conflict-names";
 
@@ -17,7 +18,10 @@ export function isNotePath(path: unknown, platform = process.platform): path is 
     isMarkdownName(path) &&
     !isConflictCopy(path) &&
     !path.toLowerCase().split("/").includes(WORKSPACE_DIR) &&
-    !(platform === "win32" && OTHER_ON_WINDOWS_RE.test(path))
+    !(
+      platform === "win32" &&
+      (OTHER_ON_WINDOWS_RE.test(path) || path.split("/").some(isReservedName))
+    )
   );
 }
 
