@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { InstalledPack, PackManifest, PackProgressEvent } from "../../shared/library";
+import { isSamePath } from "../../shared/paths";
 import { api } from "../api";
 import { Store } from "../stores/store";
 import { errorText } from "../ui/error-text";
@@ -36,7 +37,7 @@ export function usePackLibrary(open: boolean, studyRoot: string) {
   /** Notes that lie in another study can be had here, too. */
   async function refreshInstalled(): Promise<void> {
     const packs = await api.library.listInstalled().catch(() => []);
-    setInstalled(packs.filter((pack) => (pack.studyRoot ?? studyRoot) === studyRoot));
+    setInstalled(packs.filter((pack) => isSamePath(pack.studyRoot ?? studyRoot, studyRoot)));
   }
 
   const begin = useEffectEvent(() => {
