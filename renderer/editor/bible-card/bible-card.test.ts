@@ -169,6 +169,8 @@ test("a word tells what it means, and is put into the note", async () => {
   await expectAfterInsert("Psalm 23:1-2\nHe feeds רעה (H7462)\n");
   await page.keyboard.press("Control+Shift+ArrowLeft"); // what one has selected stays
   await expectAfterInsert("Psalm 23:1-2\nHe feeds רעה (H7462)\n");
+  await page.keyboard.press("Control+ArrowLeft"); // before that word
+  await expectAfterInsert("Psalm 23:1-2\nHe רעה (H7462) feeds\n");
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   await expectAfterInsert("Psalm 23:1-2 רעה (H7462)\nHe feeds\n");
   await page.keyboard.press("Control+Home"); // as a note opens
