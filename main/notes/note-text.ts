@@ -9,7 +9,7 @@ import { withMarkOf, withoutMark } from "./byte-order-mark";
 import { noteOwnWrite } from "./content-changes";
 import { assertPossibleName } from "./names";
 import { inTurn } from "./turns";
-import { forgetCut, isLongWrite, recordCut } from "./unfinished-cuts";
+import { forgetWrite, isLongWrite, keepWrite } from "./unfinished-writes";
 
 /** Reads 5,000 notes in 0.2 s; the function of `node:fs/promises` takes 0.6. */
 const readBytes = promisify(readFile);
@@ -58,7 +58,7 @@ export async function reviseText(
     if (text === null) return oldText;
     const content = Buffer.from(withMarkOf(oldContent, text));
     // Where no record can be written, the text is saved all the same, and needs the room that it took.
-    await recordWrite(path, file, content, before).catch(() => forgetCut(path).catch(() => {}));
+    await recordWrite(path, file, content, before).catch(() => forgetWrite(path).catch(() => {}));
     isOutdated = await hasChanged(file, stateRead);
     if (!isOutdated) {
       try {
@@ -66,15 +66,15 @@ export async function reviseText(
       } catch (error) {
         // A full disk still has room for this.
         await replaceContent(file, before)
-          .then(() => forgetCut(path))
+          .then(() => forgetWrite(path))
           .catch(() => {});
         throw error;
       }
     }
-    if (isOutdated) await forgetCut(path).catch(() => {});
+    if (isOutdated) await forgetWrite(path).catch(() => {});
     else {
       if (isLongWrite(content, before)) handToDisk(path);
-      else await forgetCut(path).catch(() => {});
+      else await forgetWrite(path).catch(() => {});
       isOutdated = await isReplaced(path, file, content);
       wasReplaced ||= isOutdated;
     }
@@ -121,7 +121,7 @@ export async function createText(path: string, text: string): Promise<void> {
 export async function replaceText(path: string, text: string): Promise<void> {
   const before = await readBytes(path, "utf8").catch(() => "");
   await atomicWriteFile(path, withMarkOf(before, text));
-  await forgetCut(path).catch(() => {}); // of a write whose old text may just have been put back
+  await forgetWrite(path).catch(() => {}); // of a write whose old text may just have been put back
   await textWritten(path, text);
 }
 
@@ -142,7 +142,7 @@ export function handToDisk(path: string): void {
     await inTurn(path, async () => {
       if (awaited.get(path) !== opening) return;
       awaited.delete(path);
-      await forgetCut(path);
+      await forgetWrite(path);
     });
   };
   hand().catch(() => {}); // it is in the file all the same
@@ -157,7 +157,7 @@ async function recordWrite(
 ): Promise<void> {
   // After a power cut nothing may be found that is older than the record's two texts.
   if (isLongWrite(content, before)) await file.datasync();
-  await recordCut(path, content, before);
+  await keepWrite(path, content, before);
 }
 
 /**

@@ -1,9 +1,8 @@
-import { readFile } from "node:fs/promises";
-import { join } from "node:path";
 import type { LastWords } from "../../shared/recovery";
 import { SerialQueue } from "../../shared/serial-queue";
-import { atomicWriteJson } from "../frame/atomic-write";
-import { appFolders } from "../frame/folders";
+import { readRecord, writeRecord } from "../frame/records";
+
+const RECORD = "last-words.json";
 
 /** Steps that read or change the list. */
 const steps = new SerialQueue();
@@ -19,19 +18,11 @@ export function changeKeptWords(change: (list: LastWords[]) => LastWords[]): Pro
     const before = await readList();
     const list = change(before);
     const isSame = list.length === before.length && list.every((words, i) => words === before[i]);
-    if (!isSame) await atomicWriteJson(listPath(), list);
+    if (!isSame) await writeRecord(RECORD, list);
   });
 }
 
 async function readList(): Promise<LastWords[]> {
-  try {
-    const list: unknown = JSON.parse(await readFile(listPath(), "utf8"));
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return []; // as nearly always
-  }
-}
-
-function listPath(): string {
-  return join(appFolders().userData, "last-words.json");
+  const list = await readRecord(RECORD);
+  return Array.isArray(list) ? list : [];
 }

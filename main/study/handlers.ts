@@ -4,7 +4,7 @@ import { servePath } from "../frame/page-server";
 import { finishBeforeQuit } from "../frame/quitting";
 import { onAllWindowsClosed } from "../frame/windows";
 import { turnsSettled } from "../notes/turns";
-import { finishCuts } from "../notes/unfinished-cuts";
+import { finishWrites } from "../notes/unfinished-writes";
 import { resumeSync } from "../sync/registry";
 import {
   copyAttachmentFromPath,
@@ -57,7 +57,7 @@ import { listCanvases, listFiles } from "./tree";
 import { startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
 
 export function registerStudyHandlers(): void {
-  finishCuts();
+  finishWrites();
   void sayLateWords();
   createIpcHandler("study:pick-folder", (_sender, isForNewStudy) => pickFolder(isForNewStudy));
   createIpcHandler("study:create-starter-study", () => createStarterStudy());

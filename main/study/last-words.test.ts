@@ -94,6 +94,9 @@ test("the offer of last words follows a note, and a study, that gets another nam
   expect(await listLastWords()).toMatchObject([{ vaultRoot: renamed, relativePath: "Naomi.md" }]);
 });
 
+/** Until it is written whole it has another ending. */
+const RECORD_NAME = expect.stringMatching(/\.json$/);
+
 test("last words for a disk that doesn't answer are written at the next start", async () => {
   const records = join(appFolders().userData, "late-words");
   let answer = () => {};
@@ -102,7 +105,7 @@ test("last words for a disk that doesn't answer are written at the next start", 
   });
   oddDisk.silence = { folder, end };
   const saying = writeLastWords(note, "one and a half\ntwo", ["one\ntwo"]);
-  await vi.waitFor(async () => expect(await readdir(records)).toHaveLength(1), 5000);
+  await vi.waitFor(async () => expect(await readdir(records)).toEqual([RECORD_NAME]), 5000);
   const [name = ""] = await readdir(records);
   const record = await readFile(join(records, name));
   answer();
@@ -127,7 +130,7 @@ test("a new name that a silent disk held up is given at the next start, and the 
   });
   oddDisk.silence = { folder, end };
   const renaming = renameSoonerOrLater(note, "Naomi");
-  await vi.waitFor(async () => expect(await readdir(records)).toHaveLength(1), 5000);
+  await vi.waitFor(async () => expect(await readdir(records)).toEqual([RECORD_NAME]), 5000);
   const [name = ""] = await readdir(records);
   const record = await readFile(join(records, name));
   answer();

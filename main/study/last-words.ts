@@ -43,7 +43,7 @@ export function renameSoonerOrLater(path: string, newName: string): Promise<stri
  * and each would keep a thread. Never fails.
  */
 export async function sayLateWords(): Promise<void> {
-  for (const { words, forget } of readLateWords()) {
+  for (const { words, forget } of await readLateWords()) {
     const step = "newName" in words ? renameLate(words).finally(forget) : say(words, forget);
     await step.catch((error) => console.error("[study] late last words", error));
   }
@@ -57,14 +57,17 @@ async function renameLate({ path, newName }: NewName): Promise<void> {
 }
 
 /** `forget` runs once the words are in their note, or kept for recovery. */
-function say({ path, text, texts }: UnsaidWords, forget: () => void): Promise<LastWords | null> {
+function say(
+  { path, text, texts }: UnsaidWords,
+  forget: () => Promise<void>,
+): Promise<LastWords | null> {
   return saying.run(path, async () => {
     const isWritten = await writeFile(path, text, { texts }).then(
       (refusal) => !refusal,
       () => false,
     );
     if (isWritten) {
-      forget();
+      await forget();
       return null;
     }
     // Before anything that takes time, as the program is about to end.
@@ -72,13 +75,13 @@ function say({ path, text, texts }: UnsaidWords, forget: () => void): Promise<La
       console.error(`[study] last words of "${path}" can't be kept`, error);
       return null;
     });
-    if (kept) forget();
+    if (kept) await forget();
     const isJoined = await joinWhenWhole(path, text, texts).catch((error) => {
       console.error(`[study] last words of "${path}" can't be written`, error);
       return false;
     });
     if (!isJoined) return kept;
-    forget();
+    await forget();
     if (kept) await forgetLastWords(kept);
     return null;
   });

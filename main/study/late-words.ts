@@ -1,8 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
 import type { SaveOrigin } from "../../shared/saves";
-import { appFolders } from "../frame/folders";
+import { forgetRecord, listRecords, readRecord, writeRecord } from "../frame/records";
 
 /** What a closing window still held of a note, and what that was made from. */
 export interface UnsaidWords {
@@ -17,6 +15,7 @@ export interface NewName {
   newName: string;
 }
 
+const FOLDER = "late-words";
 /** The program waits longer than that for its last writes. */
 const LATE_MS = 1000;
 
@@ -24,50 +23,30 @@ const LATE_MS = 1000;
  * Keeps last words, or a new name, for the next start when they are late, as the disk of their note may not
  * answer before the program ends. Returns the way to forget them.
  */
-export function keepWhenLate(words: UnsaidWords | NewName): () => void {
-  let record: string | null = null;
+export function keepWhenLate(words: UnsaidWords | NewName): () => Promise<void> {
+  const record = `${FOLDER}/${Date.now()}-${randomUUID()}.json`;
+  let writing: Promise<void> | undefined;
   const timer = setTimeout(() => {
-    try {
-      record = writeRecord(words);
-    } catch (error) {
+    writing = writeRecord(record, words).catch((error) => {
       console.error(`[study] last words of "${words.path}" can't be kept for later`, error);
-    }
+    });
   }, LATE_MS);
-  return () => {
+  return async () => {
     clearTimeout(timer);
-    if (record !== null) rmSync(record, { force: true });
-    record = null;
+    await writing;
+    if (writing) await forgetRecord(record);
   };
 }
 
 /** What an earlier run has kept, the oldest first, each with the way to forget it. */
-export function readLateWords(): { words: UnsaidWords | NewName; forget: () => void }[] {
-  let names: string[] = [];
-  try {
-    names = readdirSync(recordsFolder()).sort();
-  } catch {
-    // as nearly always
-  }
-  return names.flatMap((name) => {
-    const record = join(recordsFolder(), name);
-    const forget = () => rmSync(record, { force: true });
-    try {
-      return { words: JSON.parse(readFileSync(record, "utf8")), forget };
-    } catch (error) {
-      if (error instanceof SyntaxError) forget(); // the program was killed as it wrote this
-      return [];
-    }
-  });
-}
-
-/** At once, as a disk that doesn't answer may hold all threads that write files. */
-function writeRecord(words: UnsaidWords | NewName): string {
-  if (!existsSync(recordsFolder())) mkdirSync(recordsFolder());
-  const record = join(recordsFolder(), `${Date.now()}-${randomUUID()}.json`);
-  writeFileSync(record, JSON.stringify(words));
-  return record;
-}
-
-function recordsFolder(): string {
-  return join(appFolders().userData, "late-words");
+export async function readLateWords(): Promise<
+  { words: UnsaidWords | NewName; forget: () => Promise<void> }[]
+> {
+  const records = listRecords(FOLDER).map(async (record) => ({
+    words: (await readRecord(record)) as UnsaidWords | NewName | null,
+    forget: () => forgetRecord(record),
+  }));
+  return (await Promise.all(records)).flatMap(({ words, forget }) =>
+    words ? [{ words, forget }] : [],
+  );
 }

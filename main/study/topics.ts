@@ -1,4 +1,4 @@
-import { lstat, mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { lstat, mkdir, readdir } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import {
   buildIndex,
@@ -15,11 +15,10 @@ import {
   TOPICS_ROOT_NAME,
   topicKey,
 } from "../../shared/topic-names";
-import { atomicWriteJson } from "../frame/atomic-write";
 import { fanOut } from "../frame/fan-out";
-import { appFolders } from "../frame/folders";
 import { makeFolder } from "../frame/make-folder";
 import { readWhileRunning } from "../frame/quitting";
+import { forgetRecord, readRecord, writeRecord } from "../frame/records";
 import { broadcastFileContentChanged } from "../notes/content-changes";
 import {
   asListed,
@@ -149,26 +148,24 @@ interface BegunRenaming {
   newName: string;
 }
 
+const BEGUN_RENAMING = "begun-renaming.json";
+
 /** `null` when it is over. */
 async function recordRenaming(renaming: BegunRenaming | null): Promise<void> {
   try {
-    if (renaming) await atomicWriteJson(begunRenamingPath(), renaming);
-    else await rm(begunRenamingPath(), { force: true });
+    if (renaming) await writeRecord(BEGUN_RENAMING, renaming);
+    else await forgetRecord(BEGUN_RENAMING);
   } catch {
     // The topic is renamed all the same.
   }
 }
 
-function begunRenamingPath(): string {
-  return join(appFolders().userData, "begun-renaming.json");
-}
-
 /** Renames the topic that an earlier run has renamed in some notes only. Never fails. */
 export async function finishRenaming(): Promise<void> {
-  const record = await readFile(begunRenamingPath(), "utf8").catch(() => null);
-  if (record === null) return; // as nearly always
+  const renaming = (await readRecord(BEGUN_RENAMING)) as BegunRenaming | null;
+  if (renaming === null) return;
+  const { topicPath, newName } = renaming;
   try {
-    const { topicPath, newName }: BegunRenaming = JSON.parse(record);
     await renameTopic(topicPath, newName, { isBegun: true });
   } catch (error) {
     console.warn("[study] a topic could not be renamed to the end", error);

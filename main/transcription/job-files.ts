@@ -1,8 +1,8 @@
-import { readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { rm } from "node:fs/promises";
 import { SerialQueue } from "../../shared/serial-queue";
-import { atomicWriteJson } from "../frame/atomic-write";
-import { appFolders } from "../frame/folders";
+import { forgetRecord, readRecord, writeRecord } from "../frame/records";
+
+const RECORD = "transcription-files.json";
 
 /*
  * The files that jobs make beside recordings and in the system's temporary folder. They are written down
@@ -25,22 +25,13 @@ export async function removeFiles(paths: readonly string[]): Promise<void> {
 
 /** Removes what an earlier start has left. */
 export async function removeLeftFiles(): Promise<void> {
-  const left = await writes.run(() => readFile(listPath(), "utf8")).catch(() => "[]");
-  const paths: unknown = JSON.parse(left);
+  const paths = await writes.run(() => readRecord(RECORD));
   if (!Array.isArray(paths)) return;
   await removeFiles(paths.filter((path) => typeof path === "string" && !files.has(path)));
 }
 
 function writeDown(): Promise<void> {
   return writes
-    .run(() =>
-      files.size > 0
-        ? atomicWriteJson(listPath(), Array.from(files))
-        : rm(listPath(), { force: true }),
-    )
+    .run(() => (files.size > 0 ? writeRecord(RECORD, Array.from(files)) : forgetRecord(RECORD)))
     .catch((error) => console.error("[transcription] the files of jobs aren't listed", error));
-}
-
-function listPath(): string {
-  return join(appFolders().userData, "transcription-files.json");
 }

@@ -6,7 +6,7 @@ import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { replaceText } from "./note-text";
 import { turnsSettled } from "./turns";
-import { finishCuts, recordCut } from "./unfinished-cuts";
+import { finishWrites, keepWrite } from "./unfinished-writes";
 
 let folder: string;
 let path: string;
@@ -22,7 +22,7 @@ beforeEach(async () => {
 /** What a new start makes of a file that says `found`. */
 async function startWith(found: string): Promise<string> {
   await writeFile(path, found);
-  finishCuts();
+  finishWrites();
   await turnsSettled();
   expect(await readdir(records)).toEqual([]);
   return readFile(path, "utf8");
@@ -40,20 +40,20 @@ test.each([
   ["written to since", "NNNx", "NNN", "oooo", "NNNx"],
   ["written to since, at its end", "NNNNx", "NNNN", "oo", "NNNNx"],
 ])("a text whose write was %s", async (_name, found, text, before, result) => {
-  await recordCut(path, Buffer.from(fill(text)), Buffer.from(fill(before)));
+  await keepWrite(path, Buffer.from(fill(text)), Buffer.from(fill(before)));
   expect(await startWith(fill(found))).toBe(fill(result));
 });
 
 test("a long text that was put back since", async () => {
-  await recordCut(path, Buffer.from(fill("NNN")), Buffer.from(fill("ooo")));
+  await keepWrite(path, Buffer.from(fill("NNN")), Buffer.from(fill("ooo")));
   await replaceText(path, fill("ooo"));
   expect(await startWith(fill("ooo"))).toBe(fill("ooo"));
 });
 
 test("a text whose disk was away", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-  await recordCut(path, Buffer.from("Ruth — רות"), Buffer.from("Ruth — רות and Naomi"));
-  finishCuts();
+  await keepWrite(path, Buffer.from("Ruth — רות"), Buffer.from("Ruth — רות and Naomi"));
+  finishWrites();
   await turnsSettled();
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();

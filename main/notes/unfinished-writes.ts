@@ -1,9 +1,9 @@
 import { createHash } from "node:crypto";
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { open, readFile, rm, truncate, writeFile } from "node:fs/promises";
-import { join, resolve } from "node:path";
-import { appFolders } from "../frame/folders";
+import { readFileSync } from "node:fs";
+import { open, readFile, truncate, writeFile } from "node:fs/promises";
+import { dirname, resolve } from "node:path";
 import { makeFolder } from "../frame/make-folder";
+import { forgetRecord, listRecords, recordPath } from "../frame/records";
 import { inTurn } from "./turns";
 
 /**
@@ -11,7 +11,7 @@ import { inTurn } from "./turns";
  * file that says the new text in some places and the old one in others. This record tells the next start.
  * It is one line, and both texts stand behind it.
  */
-interface UnfinishedCut {
+interface UnfinishedWrite {
   path: string;
   /** Of the new text, in bytes. */
   length: number;
@@ -22,8 +22,10 @@ interface UnfinishedCut {
   hash?: string;
 }
 
-type FoundRecord = UnfinishedCut & { texts: Buffer };
+type FoundRecord = UnfinishedWrite & { texts: Buffer };
 
+/** Named by an earlier version, which kept only texts that had to be cut. */
+const FOLDER = "unfinished-cuts";
 /** From this length on, in bytes, the system may end a killed program in the midst of a write. */
 const LONG_TEXT = 100 * 1024;
 /** What a disk writes whole or not at all, in bytes. */
@@ -35,28 +37,29 @@ export function isLongWrite(text: Buffer, before: Buffer): boolean {
 }
 
 /** Belongs into the turn of the write, before it begins. */
-export async function recordCut(path: string, text: Buffer, before: Buffer): Promise<void> {
+export async function keepWrite(path: string, text: Buffer, before: Buffer): Promise<void> {
   const isLong = isLongWrite(text, before);
   if (!isLong && text.length >= before.length) return; // written whole or not at all
-  const cut: UnfinishedCut = { path: resolve(path), length: text.length, hash: hashOf(text) };
-  await makeFolder(recordsFolder());
-  await writeFile(recordOf(path), [`${JSON.stringify(cut)}\n`, text, before], { flush: isLong });
+  const write: UnfinishedWrite = { path: resolve(path), length: text.length, hash: hashOf(text) };
+  const record = recordPath(recordOf(path));
+  await makeFolder(dirname(record));
+  await writeFile(record, [`${JSON.stringify(write)}\n`, text, before], { flush: isLong });
 }
 
 /** Follows every write: a record that was left behind must not outlive the text that it tells of. */
-export async function forgetCut(path: string): Promise<void> {
-  await rm(recordOf(path), { force: true });
+export async function forgetWrite(path: string): Promise<void> {
+  await forgetRecord(recordOf(path));
 }
 
 /**
  * Writes to their end the texts that an earlier run could not. It takes their turns at once, so whoever
  * asks for a note later meets it whole. One that says anything else has been written to since, and stays.
  */
-export function finishCuts(): void {
+export function finishWrites(): void {
   for (const record of readRecords()) {
     inTurn(record.path, async () => {
-      await finishCut(record, await readFile(record.path));
-      await forgetCut(record.path);
+      await finishWrite(record, await readFile(record.path));
+      await forgetWrite(record.path);
     }).catch((error) => {
       // The record stays: the note's disk may be back at another start.
       console.warn("[study] could not read a note that may have to be cut", error);
@@ -64,7 +67,7 @@ export function finishCuts(): void {
   }
 }
 
-async function finishCut(
+async function finishWrite(
   { path, length, hash, texts }: FoundRecord,
   content: Buffer,
 ): Promise<void> {
@@ -107,11 +110,9 @@ function isTorn(content: Buffer, text: Buffer, before: Buffer): boolean {
 }
 
 function readRecords(): FoundRecord[] {
-  const folder = recordsFolder();
-  if (!existsSync(folder)) return [];
-  return readdirSync(folder).flatMap((name) => {
+  return listRecords(FOLDER).flatMap((name) => {
     try {
-      const content = readFileSync(join(folder, name));
+      const content = readFileSync(recordPath(name));
       const lineEnd = content.indexOf("\n");
       const end = lineEnd < 0 ? content.length : lineEnd;
       return { ...JSON.parse(content.toString("utf8", 0, end)), texts: content.subarray(end + 1) };
@@ -126,9 +127,5 @@ function hashOf(content: Buffer | string): string {
 }
 
 function recordOf(path: string): string {
-  return join(recordsFolder(), `${hashOf(resolve(path)).slice(0, 20)}.json`);
-}
-
-function recordsFolder(): string {
-  return join(appFolders().userData, "unfinished-cuts");
+  return `${FOLDER}/${hashOf(resolve(path)).slice(0, 20)}.json`;
 }
