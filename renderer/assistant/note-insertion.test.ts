@@ -77,13 +77,17 @@ test.each([
     "[[a]]",
     "She gleans [[a]]‸. A",
   ],
+  ["insertAtCursor", "on an empty line", "A\n‸\nB", "Why?", "A\n\nWhy?‸\n\nB"],
+  ["insertAtCursor", "behind a word", "She gle‸ans.", "Why?", "She gleans Why?‸."],
+  ["insertAtCursor", "behind a selected link", "# [[«Ruth»]]", "Why?", "# [[Ruth]] Why?‸"],
+  ["insertAtCursor", "behind bold words", "- [ ] **«a» b**.", "Why?", "- [ ] **a b** Why?‸."],
   ["insertAtCursor", "behind a selected line", "«She gleans.\n»A", "Why?", "She gleans. Why?‸\nA"],
   [
     "insertAtCursor",
-    "as a block",
+    "below the line of selected words",
     "«She gleans». A",
     REPLY,
-    `She gleans.\n\n${REPLY.trim()}‸\n\nA`,
+    `She gleans. A\n\n${REPLY.trim()}‸\n`,
   ],
   [
     "insertAtCursor",
@@ -94,13 +98,7 @@ test.each([
   ],
   ["insertAtCursor", "below code", "```\n«a» b\n```\n", "Why?", "```\na b\n```\n\nWhy?‸\n"],
   ["insertAsHighlight", "behind a selection", "«She» gleans", "a\nb", "She ==a b==‸ gleans"],
-  [
-    "insertAsQuote",
-    "behind a selection",
-    "**«She gleans»**. A",
-    "a",
-    "**She gleans**.\n\n> a‸\n\nA",
-  ],
+  ["insertAsQuote", "below a selection", "**«She» gleans**. A", "a", "**She gleans**. A\n\n> a‸\n"],
 ] as const)("%s puts a reply %s", async (name, _place, before, text, after) => {
   const view = {
     state: readMarkedText(before, noteMarkdown),

@@ -17,8 +17,6 @@ export type InsertionResult =
   | { ok: false; reason: "empty-content" | "no-active-note" }
   | { ok: false; reason: "write-failed"; message: string };
 
-type EditorMode = Exclude<Extract<InsertionResult, { ok: true }>["mode"], "file-append">;
-
 interface InsertionDeps {
   /** The focused pane's; `null` while it shows none. */
   getEditor: () => EditorHandle | null;
@@ -49,33 +47,21 @@ export function createNoteInsertionService(deps: InsertionDeps) {
     }
   }
 
-  async function insert(
-    text: string,
-    place: (editor: EditorHandle) => EditorMode,
-  ): Promise<InsertionResult> {
+  async function insert(text: string, isBlock: boolean): Promise<InsertionResult> {
     if (text === "") return { ok: false, reason: "empty-content" };
     const editor = getEditor();
     if (!editor) return append(text);
-    leaveSelection(editor);
-    return { ok: true, mode: place(editor), path: getActivePath() };
+    if (isBlock) editor.insertQuote(text);
+    else editor.insertWords(text);
+    return { ok: true, mode: isBlock ? "editor-block" : "editor-cursor", path: getActivePath() };
   }
 
-  /** Several lines, or one with a mark such as ">", would part what the caret is in. */
+  /** Several lines, or one with a mark such as ">", would part what the caret is in. An empty line parts already. */
   function insertAtCursor(text: string): Promise<InsertionResult> {
     const words = text.trim();
-    const isBlock = words.includes("\n") || readLineStart(words).length > 0;
-    return insert(words, (editor) => {
-      if (isBlock || editor.belongsBelow()) return writeBlock(editor, words);
-      insertWords(editor, words);
-      return "editor-cursor";
-    });
-  }
-
-  const insertBlock = (text: string) => insert(text, (editor) => writeBlock(editor, text));
-
-  function writeBlock(editor: EditorHandle, text: string): EditorMode {
-    editor.insertQuote(text);
-    return "editor-block";
+    const isOnEmptyLine = getEditor()?.getCursorContext()?.surroundingLineText.trim() === "";
+    const isBlock = isOnEmptyLine || words.includes("\n") || readLineStart(words).length > 0;
+    return insert(words, isBlock);
   }
 
   return {
@@ -84,34 +70,17 @@ export function createNoteInsertionService(deps: InsertionDeps) {
     insertAtCursor,
     insertAsHighlight: (text: string) => insertAtCursor(toMarkdownHighlight(text)),
     insertAsQuote: (text: string, attribution?: string) =>
-      insertBlock(text.trim() === "" ? "" : toMarkdownBlockquote(text.trim(), attribution)),
+      insert(text.trim() === "" ? "" : toMarkdownBlockquote(text.trim(), attribution), true),
     async appendToActiveNote(text: string): Promise<InsertionResult> {
       if (text.trim() === "") return { ok: false, reason: "empty-content" };
       return append(text.trim());
     },
     insertVerse: (ref: VerseRef, verses: readonly BibleVerse[], translationLabel = "KJV") =>
-      insertBlock(
+      insert(
         verses.length === 0 ? "" : formatVerseAsBlockquote(ref, verses, translationLabel),
+        true,
       ),
   };
-}
-
-/** Puts words at the caret, with a blank where they would touch others. */
-export function insertWords(editor: EditorHandle, words: string): void {
-  const { from = 0 } = editor.getCursorContext() ?? {};
-  const text = editor.getContent();
-  const before = /[^\s([{“‘|]/.test(text.charAt(from - 1)) ? " " : "";
-  const after = /[\p{L}\p{N}]/u.test(text.charAt(from)) ? " " : "";
-  editor.insertAtCursor(before + words + after);
-}
-
-/** Puts the caret behind the selected words; for a block, also behind what ends their sentence. */
-export function leaveSelection(editor: EditorHandle, isForBlock = false): void {
-  const selection = editor.getActiveSelection();
-  if (!selection) return;
-  const end = selection.from + selection.text.trimEnd().length;
-  const [rest = ""] = (isForBlock && /^\S* ?/.exec(editor.getContent().slice(end))) || [];
-  editor.focus(end + rest.length);
 }
 
 /** What the person reads of it, beginning with what was done: "Quoted ✓". */

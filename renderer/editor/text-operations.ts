@@ -3,7 +3,8 @@ import { withPlainLineEnds } from "../../shared/line-ends";
 import { readLineStart } from "../markdown/line-start";
 import { listDifferences } from "../notes/differences";
 import { findSide, isBeforeHeading } from "./hidden-text";
-import { findCodeEnd, findQuoteEnd } from "./quotes";
+import { findCodeEnd, findQuoteEnd, insertQuote } from "./quotes";
+import { findSelectedPassage } from "./rewrite/selected-passage";
 
 /*
  * What the window can do with a note's text, as transactions still to be dispatched. Those that put
@@ -32,6 +33,30 @@ export function replaceSelection(state: EditorState, text: string): TransactionS
   const { from, to } = state.selection.main;
   const insert = state.toText(text);
   return { changes: { from, to, insert }, selection: { anchor: from + insert.length } };
+}
+
+/** Behind the selected words, and the link or bold words that they are a part of; else the caret. */
+export function findSelectionEnd(state: EditorState): number {
+  const { empty, head } = state.selection.main;
+  if (empty) return head;
+  const { from, to } = findSelectedPassage(state);
+  return from + state.sliceDoc(from, to).trimEnd().length;
+}
+
+/**
+ * Puts words behind the selected ones, or at the caret: with a blank where they would touch others, and into no
+ * word, link, title or code.
+ */
+export function insertWords(state: EditorState, words: string): TransactionSpec {
+  const end = findSelectionEnd(state);
+  const word = state.wordAt(end);
+  const at = word && word.from < end ? word.to : end;
+  if (isInWhole(state, at)) return insertQuote(state, words, at);
+  const { from, text } = state.doc.lineAt(at);
+  const before = /[^\s([{“‘|]$/.test(text.slice(0, at - from)) ? " " : "";
+  const after = /^[\p{L}\p{N}]/u.test(text.slice(at - from)) ? " " : "";
+  const insert = before + words + after;
+  return { changes: { from: at, insert }, selection: { anchor: at + insert.length } };
 }
 
 /** Puts marks round the selection, or round a placeholder. What stands between them is selected. */
@@ -161,7 +186,11 @@ export function embedAtCaret(
 /** Whether an embed or a longer text would spoil what the caret is in, a title or code: it goes below that. */
 export function belongsBelow(state: EditorState): boolean {
   const { head, empty } = state.selection.main;
-  return empty && (isBeforeHeading(state, head) || findCodeEnd(state, head) !== null);
+  return empty && isInWhole(state, head);
+}
+
+function isInWhole(state: EditorState, at: number): boolean {
+  return isBeforeHeading(state, at) || findCodeEnd(state, at) !== null;
 }
 
 /**
@@ -183,20 +212,20 @@ function findBlockPlace(state: EditorState): { from: number; to: number; isBehin
 const FOOTNOTE_TEXT = "footnote text";
 
 /**
- * Marks a footnote at the caret, and selects its text to be typed over. That stands below the paragraph,
- * which it would cut in two.
+ * Marks a footnote behind the selected words, or at the caret, and selects its text to be typed over. That stands
+ * below the paragraph, which it would cut in two.
  */
-export function insertFootnote({ doc, selection }: EditorState): TransactionSpec {
-  const { from, to } = selection.main;
-  const text = doc.toString();
+export function insertFootnote(state: EditorState): TransactionSpec {
+  const to = findSelectionEnd(state);
+  const text = state.doc.toString();
   const mark = `[^${findNextFootnote(text)}]`;
   const [restOfParagraph = ""] = text.slice(to).split(/\n[^\S\n]*\n/, 1);
   const end = to + restOfParagraph.trimEnd().length;
   const start = `\n\n${mark}: `;
-  const anchor = end - (to - from) + mark.length + start.length;
+  const anchor = end + mark.length + start.length;
   return {
     changes: [
-      { from, to, insert: mark },
+      { from: to, insert: mark },
       { from: end, insert: start + FOOTNOTE_TEXT },
     ],
     selection: { anchor, head: anchor + FOOTNOTE_TEXT.length },

@@ -1,6 +1,5 @@
 import { isAiSlashCommandId } from "../../../shared/ai/slash-commands";
 import type { AttachmentKind, StudyAttachment } from "../../../shared/study";
-import { insertWords, leaveSelection } from "../../assistant/note-insertion";
 import type { EditorHandle } from "../../editor/editor-handle";
 import { canBeEmbedded } from "../../media/attachment-names";
 import type { AppCommand } from "../../ui/app-command";
@@ -38,15 +37,9 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
   const toggle = (prefix: string) => withEditor((editor) => editor.togglePrefix(prefix));
   const wrap = (before: string, after: string, placeholder: string) =>
     withEditor((editor) => editor.wrapSelection(before, after, placeholder));
-  /** The assistant runs them, too, while the words are selected that the person speaks of: those stay. */
-  const insertWith = (edit: (editor: EditorHandle) => void, isBlock = false) =>
-    withEditor((editor) => {
-      leaveSelection(editor, isBlock);
-      edit(editor);
-    });
   const insertBlock = (text: string, caretOffset?: number) =>
-    insertWith((editor) => editor.insertBlock(text, caretOffset), true);
-  const insert = (text: string) => insertWith((editor) => insertWords(editor, text));
+    withEditor((editor) => editor.insertBlock(text, caretOffset));
+  const insert = (text: string) => withEditor((editor) => editor.insertWords(text));
   const embed = (kind: AttachmentKind | "any") =>
     withEditor(async (editor) => {
       const picked = await pickAttachment(kind);
@@ -292,7 +285,7 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
       name: "Footnote",
       description: "Insert a footnote reference and definition",
       category: "Insert",
-      action: insertWith((editor) => editor.insertFootnote()),
+      action: withEditor((editor) => editor.insertFootnote()),
     },
     {
       id: "slash:math-block",
