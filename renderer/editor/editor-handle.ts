@@ -115,15 +115,16 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
     holder.current.dispatch(operate(holder.current.state), { scrollIntoView: true });
     holder.current.focus();
   };
-  /** Selected words are what the person speaks of. They stay, and so does the rest of their line. */
-  const writeBelow = (operate: (state: EditorState) => TransactionSpec) => {
-    change((state) =>
-      state.selection.main.empty
-        ? {}
-        : { selection: { anchor: state.doc.lineAt(findSelectionEnd(state)).to } },
-    );
-    write(operate);
-  };
+  /**
+   * Selected words are what the person speaks of. They stay, and so does the rest of their line; undo selects them
+   * again.
+   */
+  const writeBelow = (operate: (state: EditorState) => TransactionSpec) =>
+    write((state) => {
+      if (state.selection.main.empty) return operate(state);
+      const selection = { anchor: state.doc.lineAt(findSelectionEnd(state)).to };
+      return operate(state.update({ selection }).state);
+    });
 
   return {
     scrollToLine(line) {
