@@ -69,6 +69,7 @@ interface TextHandle {
    */
   holdSelection(asLines?: boolean): HeldPassage | null;
   getCursorContext(): CursorContext | null;
+  replaceSelection(text: string): void;
   /** Embeds a file of the study at the caret. */
   insertExistingAttachment(relPath: string): void;
   getNavSnapshot(): NavSnapshot | null;
@@ -115,6 +116,7 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
     holder.current.dispatch(operate(holder.current.state), { scrollIntoView: true });
     holder.current.focus();
   };
+  const insertAtCursor = (text: string) => write((state) => replaceSelection(state, text));
   /**
    * Selected words are what the person speaks of. They stay, and so does the rest of their line; undo selects them
    * again.
@@ -158,7 +160,7 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
       }
       holder.current?.focus();
     },
-    insertAtCursor: (text) => write((state) => replaceSelection(state, text)),
+    insertAtCursor,
     belongsBelow: () => holder.current !== null && belongsBelow(holder.current.state),
     wrapSelection: (...marks) => write((state) => wrapSelection(state, ...marks)),
     togglePrefix: (prefix) => write((state) => togglePrefix(state, prefix)),
@@ -184,6 +186,7 @@ export function createTextHandle(holder: Holder<EditorView | null>): TextHandle 
     },
     holdSelection: (asLines) => holder.current && holdSelection(holder.current, asLines),
     getCursorContext: () => holder.current && readCursorContext(holder.current.state),
+    replaceSelection: insertAtCursor,
     insertExistingAttachment: (relPath) =>
       write((state) =>
         embedAtCaret(state, `![[${relPath}]]`, readCursorContext(state).selectedText),
