@@ -81,7 +81,7 @@ test.each([
   ["insertAtCursor", "behind a word", "She gle‸ans.", "Why?", "She gleans Why?‸."],
   ["insertAtCursor", "behind a selected link", "# [[«Ruth»]]", "Why?", "# [[Ruth]] Why?‸"],
   ["insertAtCursor", "behind bold words", "- [ ] **«a» b**.", "Why?", "- [ ] **a b** Why?‸."],
-  ["insertAtCursor", "behind a selected line", "«She gleans.\n»A", "Why?", "She gleans. Why?‸\nA"],
+  ["insertAtCursor", "below selected lines", "«A\nb» c", "Why?", "A\nb c\n\nWhy?‸\n"],
   [
     "insertAtCursor",
     "below the line of selected words",

@@ -56,12 +56,15 @@ export function createNoteInsertionService(deps: InsertionDeps) {
     return { ok: true, mode: isBlock ? "editor-block" : "editor-cursor", path: getActivePath() };
   }
 
-  /** Several lines, or one with a mark such as ">", would part what the caret is in. An empty line parts already. */
+  /**
+   * One line goes on with the line of the caret. Several of either, an empty one to write in, or a mark such as ">"
+   * need a place of their own.
+   */
   function insertAtCursor(text: string): Promise<InsertionResult> {
     const words = text.trim();
-    const isOnEmptyLine = getEditor()?.getCursorContext()?.surroundingLineText.trim() === "";
-    const isBlock = isOnEmptyLine || words.includes("\n") || readLineStart(words).length > 0;
-    return insert(words, isBlock);
+    const place = getEditor()?.getCursorContext()?.surroundingLineText.trim() ?? "";
+    const areLines = [words, place].every((text) => /^.+$/.test(text));
+    return insert(words, !areLines || readLineStart(words).length > 0);
   }
 
   return {
