@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
+import { Store, useStore } from "./store";
 
 export interface DeferredMutationOptions<Value> {
   /** How long no new value may come before the last one is written. */
@@ -22,7 +23,7 @@ export interface DeferredMutationState {
  * Writes values after a quiet time, one after another. While it waits, a value is replaced by the
  * next one; once queued, it is written as it is, whatever comes after it.
  */
-export class DeferredMutation<Value> {
+export class DeferredMutation<Value> extends Store<DeferredMutationState> {
   /** Read anew at every step, so they may be replaced. */
   options: DeferredMutationOptions<Value>;
 
@@ -33,19 +34,11 @@ export class DeferredMutation<Value> {
   #queued: Value[] = [];
   #lastWrite: Promise<unknown> = Promise.resolve();
   #runningWrites = 0;
-  #state: DeferredMutationState = { isPending: false, isDirty: false, error: null };
-  #listeners = new Set<() => void>();
 
   constructor(options: DeferredMutationOptions<Value>) {
+    super({ isPending: false, isDirty: false, error: null });
     this.options = options;
   }
-
-  getState = (): DeferredMutationState => this.#state;
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   /** Writes the value when no other has come for the quiet time. */
   schedule = (value: Value): void => {
@@ -106,11 +99,10 @@ export class DeferredMutation<Value> {
     }
   }
 
-  #update(error = this.#state.error): void {
+  #update(error = this.getState().error): void {
     const isPending = this.#runningWrites > 0;
     const isDirty = isPending || this.#held !== null || this.#queued.length > 0;
-    this.#state = { isPending, isDirty, error };
-    for (const listener of this.#listeners) listener();
+    this.setState({ isPending, isDirty, error });
   }
 }
 
@@ -123,6 +115,5 @@ export function useDeferredMutation<Value>(options: DeferredMutationOptions<Valu
   useEffect(() => mutation.finish, [mutation]);
 
   const { schedule, flush, getPending, clearError } = mutation;
-  const state = useSyncExternalStore(mutation.subscribe, mutation.getState);
-  return { ...state, schedule, flush, getPending, clearError };
+  return { ...useStore(mutation), schedule, flush, getPending, clearError };
 }

@@ -1,6 +1,7 @@
 import type { Api } from "../../shared/bridge-contract";
 import { type AppSettings, isRecord } from "../../shared/settings";
 import { DeferredMutation } from "./deferred-mutation";
+import { Store } from "./store";
 
 const WRITE_DEBOUNCE_MS = 300;
 
@@ -23,7 +24,7 @@ export type SettingsUpdate = AppSettings | ((current: AppSettings) => AppSetting
  * always on top of a record that the back end really gave: never are the defaults, which stand in
  * for it until then, written over what the person has stored.
  */
-export class SettingsStore {
+export class SettingsStore extends Store<SettingsState> {
   #backEnd: Api["settings"];
   #settings: AppSettings;
   /** What `#settings` was made from. */
@@ -37,23 +38,14 @@ export class SettingsStore {
     mutationFn: () => this.#write(),
     onError: (_settings, error) => console.error("[settings] write failed", error),
   });
-  #state: SettingsState;
-  #listeners = new Set<() => void>();
 
   /** `defaults` are shown until the stored settings have been read. */
   constructor(backEnd: Api["settings"], defaults: AppSettings) {
+    super({ settings: defaults, isLoading: true, isDirty: false, writeError: null });
     this.#backEnd = backEnd;
     this.#settings = defaults;
-    this.#state = this.#makeState();
     this.#writer.subscribe(() => this.#notify());
   }
-
-  getState = (): SettingsState => this.#state;
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   /** Reads the stored settings the first time; never fails. */
   loadFromDisk = async (): Promise<AppSettings> => {
@@ -124,18 +116,13 @@ export class SettingsStore {
   }
 
   #retryFailedWrite(): void {
-    if (this.#state.writeError) this.#writer.schedule(this.#settings);
+    if (this.getState().writeError) this.#writer.schedule(this.#settings);
   }
 
   #notify(): void {
-    this.#state = this.#makeState();
-    for (const listener of this.#listeners) listener();
-  }
-
-  #makeState(): SettingsState {
     const { isDirty, error } = this.#writer.getState();
     const isLoading = this.#basis === "nothing yet";
-    return { settings: this.#settings, isLoading, isDirty, writeError: error };
+    this.setState({ settings: this.#settings, isLoading, isDirty, writeError: error });
   }
 }
 

@@ -1,8 +1,9 @@
-import { useCallback, useEffect, useSyncExternalStore } from "react";
+import { useCallback, useEffect } from "react";
 import { type AppSettings, defaultSettings } from "../../shared/settings";
 import { api } from "../api";
 import { onLastWords } from "./last-words";
 import { type SettingsState, SettingsStore, type SettingsUpdate } from "./settings-store";
+import { usePartOf } from "./store";
 
 const defaults = defaultSettings();
 // The page comes in the colours of the stored theme, before any setting can be read.
@@ -44,7 +45,7 @@ export function usePartOfSettings<Part>(pick: (state: SettingsState) => Part): P
   useEffect(() => {
     void store.loadFromDisk();
   }, []);
-  return useSyncExternalStore(store.subscribe, () => pick(store.getState()));
+  return usePartOf(store, pick);
 }
 
 /**
