@@ -63,24 +63,11 @@ export function GraphView({
   const [settings, setSettings] = useState(() =>
     relay ? loadPersistedControls(localStorage) : defaultControls(),
   );
-  const { scope, depth, direction, selectedTags, selectedFolders } = settings;
-  const { hideOrphans, hiddenIds, query } = settings;
-  const center = scope === "local" ? currentFilePath : null;
-  const graph = useMemo(() => {
-    const filters = { scope, depth, direction, selectedTags, selectedFolders };
-    return chooseVisibleGraph(data, { ...filters, hideOrphans, hiddenIds, query }, center);
-  }, [
-    data,
-    scope,
-    depth,
-    direction,
-    selectedTags,
-    selectedFolders,
-    hideOrphans,
-    hiddenIds,
-    query,
-    center,
-  ]);
+  const { hiddenIds } = settings;
+  const graph = useMemo(
+    () => chooseVisibleGraph(data, settings, currentFilePath),
+    [data, settings, currentFilePath],
+  );
   const { hostRef, scene, menu } = useGraphScene({
     roomAbove,
     graph,

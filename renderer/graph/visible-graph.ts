@@ -8,31 +8,19 @@ import {
   nodeMatchesAnyFolder,
 } from "../notes/graph-data";
 
-type GraphFilters = Pick<
-  GraphControlSettings,
-  | "scope"
-  | "depth"
-  | "direction"
-  | "selectedTags"
-  | "selectedFolders"
-  | "hideOrphans"
-  | "hiddenIds"
-  | "query"
->;
-
 /**
  * What the filters leave of a graph; the graph itself when they leave all of it. The current note is
  * the centre of the local graph.
  */
 export function chooseVisibleGraph(
   data: GraphData,
-  filters: GraphFilters,
+  settings: GraphControlSettings,
   currentFilePath: string | null,
 ): GraphData {
-  const { scope, depth, direction, selectedTags, selectedFolders, hideOrphans } = filters;
+  const { scope, depth, direction, selectedTags, selectedFolders, hideOrphans } = settings;
   const center = scope === "local" ? currentFilePath : null;
-  const hidden = new Set(filters.hiddenIds);
-  const query = foldLetters(filters.query.trim());
+  const hidden = new Set(settings.hiddenIds);
+  const query = foldLetters(settings.query.trim());
 
   let nodes = data.nodes;
   const keep = (isKept: (node: GraphNode) => boolean) => {

@@ -77,7 +77,10 @@ export function keepEqualGraph(before: GraphData | null, graph: GraphData): Grap
       const edge = graph.edges[i];
       return source === edge?.source && target === edge.target;
     }) &&
-    before.nodes.every((node, i) => JSON.stringify(node) === JSON.stringify(graph.nodes[i]));
+    before.nodes.every((node, i) => {
+      const other = graph.nodes[i];
+      return node === other || JSON.stringify(node) === JSON.stringify(other);
+    });
   return isEqual ? before : graph;
 }
 
