@@ -26,7 +26,6 @@ import {
 import { longestCommonPathPrefix } from "../notes/graph-data";
 import { type IconProps, LineIcon } from "../ui/icons";
 import { SearchField } from "../ui/SearchField";
-import { clampDepth } from "./controls";
 import { ForceSlider } from "./ForceSlider";
 import styles from "./GraphControls.module.css";
 
@@ -94,7 +93,7 @@ export function GraphControls(props: GraphControlsProps) {
                 label="Depth"
                 value={value.depth}
                 {...{ min: MIN_DEPTH, max: MAX_DEPTH, step: 1 }}
-                onChange={(depth) => set({ depth: clampDepth(depth) })}
+                onChange={(depth) => set({ depth })}
               />
               <Choices
                 label="Direction"

@@ -11,6 +11,7 @@ import { createPortal } from "react-dom";
 import type { GraphFocusRequest } from "../../shared/graph";
 import { deriveFolderPaths, type GraphData } from "../notes/graph-data";
 import { useIsUnderDock } from "../ui/dock-ground";
+import { isTextField } from "../ui/text-field";
 import { hasTopLayer } from "../ui/top-layer";
 import {
   defaultControls,
@@ -202,9 +203,4 @@ function useSlashKey(isOpen: boolean, open: (() => void) | undefined) {
     if (element && isAwaited.current) element.focus();
     isAwaited.current = false;
   }, []);
-}
-
-function isTextField(target: EventTarget | null): boolean {
-  if (!(target instanceof HTMLElement)) return false;
-  return target.isContentEditable || target.matches("input, textarea, select");
 }

@@ -109,7 +109,7 @@ export function mergeForces(forces: GraphForces, others: Partial<GraphForces>): 
   return merged;
 }
 
-export function clampDepth(depth: number): number {
+function clampDepth(depth: number): number {
   return Math.min(MAX_DEPTH, Math.max(MIN_DEPTH, Math.round(depth)));
 }
 
