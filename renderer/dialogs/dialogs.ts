@@ -1,13 +1,6 @@
 import type { AttachmentKind, StudyAttachment, StudyTreeNode } from "../../shared/study";
+import type { TopicFolder } from "../notes/topics";
 import { Store } from "../stores/store";
-import {
-  type Confirmation,
-  type NameQuestion,
-  type NoteQuestion,
-  PersonRequest,
-  type ShowChoice,
-  type ShowQuestion,
-} from "./requests";
 
 /** The dialogs that find something by what is typed. */
 export type Finder = "palette" | "switcher";
@@ -16,6 +9,65 @@ export type Finder = "palette" | "switcher";
 export interface LibraryDialog {
   isOpen: boolean;
   view: "catalog" | "installed";
+}
+
+/**
+ * Something that the window asks of the person, one at a time. Its state as a store is the question
+ * that waits, for the dialog that shows it.
+ */
+class PersonRequest<Question, Answer> extends Store<Question | null> {
+  #answer: ((answer: Answer | null) => void) | null = null;
+
+  constructor() {
+    super(null);
+  }
+
+  /** Resolves with the answer, or with `null` when there is none or another question comes first. */
+  ask = (question: Question): Promise<Answer | null> => {
+    this.answer(null);
+    this.setState(question);
+    return new Promise((resolve) => {
+      this.#answer = resolve;
+    });
+  };
+
+  /** Ends the question. */
+  answer = (answer: Answer | null): void => {
+    const resolve = this.#answer;
+    this.#answer = null;
+    this.setState(null);
+    resolve?.(answer);
+  };
+}
+
+/** A name to be typed, as `NamePromptModal` asks for it. */
+interface NameQuestion {
+  title: string;
+  placeholder?: string;
+  initialValue?: string;
+  submitLabel?: string;
+}
+
+/** Something to agree to before it is done. */
+export interface Confirmation {
+  question: string;
+  /** What the button says that does it. */
+  agreeLabel: string;
+}
+
+/** What to present. */
+interface ShowQuestion {
+  /** `null` while no note is open. */
+  activeNoteName: string | null;
+  topics: readonly TopicFolder[];
+}
+
+type ShowChoice = { kind: "note" } | { kind: "notes" } | { kind: "topic"; path: string };
+
+/** Which note to take. */
+interface NoteQuestion {
+  /** The path of the one that isn't offered; `null` offers all. */
+  except: string | null;
 }
 
 /** What the window's dialogs show. `DialogHost` draws them; anyone may open one. */
@@ -83,13 +135,8 @@ export class Dialogs {
     this.closeTemplates();
     this.closeHelp();
     this.closeFeedback();
-    this.name.answer(null);
-    this.confirmation.answer(null);
-    this.note.answer(null);
-    this.linkTarget.answer(null);
-    this.attachment.answer(null);
-    this.show.answer(null);
-    this.voiceModel.answer(null);
-    this.deckNotes.answer(null);
+    for (const dialog of Object.values(this)) {
+      if (dialog instanceof PersonRequest) dialog.answer(null);
+    }
   };
 }

@@ -8,8 +8,8 @@ import {
 } from "react";
 import { MODEL_HUB } from "../../shared/local-models";
 import { CloseButton } from "../dialogs/CloseButton";
+import type { Confirmation } from "../dialogs/dialogs";
 import { Modal } from "../dialogs/Modal";
-import type { Confirmation } from "../dialogs/requests";
 import { ButtonRows } from "../ui/list/ButtonRows";
 import styles from "./ModelDialog.module.css";
 import {
