@@ -1,12 +1,11 @@
 import { useMemo, useState } from "react";
-import { stripMarkdownExt } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import { explainUnlinkable } from "../notes/note-names";
 import { PlusIcon } from "../ui/icons";
 import { pushToast } from "../ui/toasts";
 import { FilePicker } from "./FilePicker";
 import styles from "./FilePicker.module.css";
-import { folderOf, prepareEntries, type RankedEntry, rankEntries } from "./fuzzy-match";
+import { prepareNotes, type RankedEntry, rankEntries } from "./fuzzy-match";
 
 interface NotePickerModalProps {
   open: boolean;
@@ -27,14 +26,7 @@ export function NotePickerModal({ open, ...props }: NotePickerModalProps) {
 
 function NotePicker({ files, onPick, onCancel }: Omit<NotePickerModalProps, "open">) {
   const [query, setQuery] = useState("");
-  const notes = useMemo(
-    () =>
-      prepareEntries(files, ({ name, path }) => ({
-        label: stripMarkdownExt(name),
-        folder: folderOf(path),
-      })),
-    [files],
-  );
+  const notes = useMemo(() => prepareNotes(files), [files]);
   const rows = useMemo((): readonly NoteRow[] => {
     const found = rankEntries(notes, query);
     const label = query.trim();

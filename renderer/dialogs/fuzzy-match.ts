@@ -1,6 +1,8 @@
 import { compareByName } from "../../shared/by-name";
 import { foldLetters } from "../../shared/fold-letters";
 import { nameKey } from "../../shared/name-key";
+import { stripMarkdownExt } from "../../shared/paths";
+import type { StudyTreeNode } from "../../shared/study";
 
 /*
  * How the dialogs that pick a note or a file rank what they offer. The palette and the slash menu go
@@ -56,6 +58,13 @@ export function prepareEntries<Entry>(
       return { entry, label, folder, lowerLabel: nameKey(label), foldedLabel: foldLetters(label) };
     })
     .sort((a, b) => compareByName(a.label, b.label));
+}
+
+export function prepareNotes(files: readonly StudyTreeNode[]): RankedEntry<StudyTreeNode>[] {
+  return prepareEntries(files, ({ name, path }) => ({
+    label: stripMarkdownExt(name),
+    folder: folderOf(path),
+  }));
 }
 
 /** The entries that answer a query, the best first. Equal ones stand in the order of their labels. */

@@ -1,7 +1,6 @@
 import { useId, useMemo, useState } from "react";
-import { stripMarkdownExt } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
-import { folderOf, prepareEntries, type RankedEntry, rankEntries } from "../dialogs/fuzzy-match";
+import { prepareNotes, type RankedEntry, rankEntries } from "../dialogs/fuzzy-match";
 import { PickerField } from "../dialogs/PickerField";
 import { PickerList } from "../dialogs/PickerList";
 import { useFuzzyListNav } from "../dialogs/useFuzzyListNav";
@@ -40,14 +39,7 @@ function MultiNotePicker({
   const [query, setQuery] = useState("");
   const [selection, setSelection] = useState<readonly string[]>(initialSelection);
   const listId = useId();
-  const notes = useMemo(
-    () =>
-      prepareEntries(files, ({ name, path }) => ({
-        label: stripMarkdownExt(name),
-        folder: folderOf(path),
-      })),
-    [files],
-  );
+  const notes = useMemo(() => prepareNotes(files), [files]);
   const rows = useMemo(() => rankEntries(notes, query), [notes, query]);
   const toggle = ({ entry: { path } }: RankedEntry<StudyTreeNode>) =>
     setSelection((ticked) =>
