@@ -27,11 +27,8 @@ type AttachmentRow =
   | { kind: "browse" };
 
 interface AttachmentPickerModalProps {
+  /** Stays the same, as does the study. */
   kind: AttachmentKind | "any";
-  /** The newest first. */
-  attachments: readonly StudyAttachment[];
-  /** Whether the study is still being looked through. */
-  loading: boolean;
   studyPath: string;
   onPickExisting: (attachment: StudyAttachment) => void;
   onBrowseDisk: () => void;
@@ -39,12 +36,14 @@ interface AttachmentPickerModalProps {
 }
 
 /** Asks for a file to embed: one that the study holds, or a new one. */
-function AttachmentPickerModal(props: AttachmentPickerModalProps) {
-  const { kind, attachments, loading, studyPath, onPickExisting, onBrowseDisk, onCancel } = props;
+export function AttachmentPickerModal(props: AttachmentPickerModalProps) {
+  const { kind, studyPath, onPickExisting, onBrowseDisk, onCancel } = props;
+  const attachments = useAttachments(studyPath, kind);
+  const isLoading = attachments === null;
   const [query, setQuery] = useState("");
   const entries = useMemo(
     () =>
-      prepareEntries(attachments, ({ name, relPath }) => ({
+      prepareEntries(attachments ?? [], ({ name, relPath }) => ({
         label: name,
         folder: folderOf(relPath, /\//),
       })),
@@ -58,7 +57,7 @@ function AttachmentPickerModal(props: AttachmentPickerModalProps) {
     [entries, query],
   );
   const foundCount = rows.length - 1;
-  const placeholder = loading
+  const placeholder = isLoading
     ? "Scanning vault…"
     : foundCount === 0
       ? "No matching files in vault — import instead"
@@ -76,40 +75,24 @@ function AttachmentPickerModal(props: AttachmentPickerModalProps) {
       getKey={rowKey}
       renderRow={(row) => <RowContent row={row} studyPath={studyPath} />}
       picking="embed"
-      count={loading ? "scanning…" : `${foundCount} in vault`}
+      count={isLoading ? "scanning…" : `${foundCount} in vault`}
       onPick={(row) => (row.kind === "browse" ? onBrowseDisk() : onPickExisting(row.entry))}
       onCancel={onCancel}
     />
   );
 }
 
-interface AttachmentPickerProps
-  extends Pick<
-    AttachmentPickerModalProps,
-    "kind" | "studyPath" | "onPickExisting" | "onBrowseDisk" | "onCancel"
-  > {}
-
-/** The picker with what the study holds, which comes while one may type already. */
-export function AttachmentPicker(props: AttachmentPickerProps) {
-  const { kind, studyPath } = props;
+/** What the study holds, the newest first; `null` while it is still being looked through. */
+function useAttachments(studyPath: string, kind: AttachmentKind | "any") {
   const [attachments, setAttachments] = useState<readonly StudyAttachment[] | null>(null);
   useEffect(() => {
-    let isWanted = true; // another kind may be asked for before the answer
-    api.study.listAttachments(studyPath, kind).then(
-      (found) => isWanted && setAttachments(found),
-      (error) => {
-        console.error("[App.list-attachments]", error);
-        pushToast({ kind: "error", message: `Could not scan vault: ${errorText(error)}` });
-        if (isWanted) setAttachments([]);
-      },
-    );
-    return () => {
-      isWanted = false;
-    };
+    api.study.listAttachments(studyPath, kind).then(setAttachments, (error) => {
+      console.error("[App.list-attachments]", error);
+      pushToast({ kind: "error", message: `Could not scan vault: ${errorText(error)}` });
+      setAttachments([]);
+    });
   }, [studyPath, kind]);
-  return (
-    <AttachmentPickerModal {...props} attachments={attachments ?? []} loading={!attachments} />
-  );
+  return attachments;
 }
 
 function rowKey(row: AttachmentRow): string {

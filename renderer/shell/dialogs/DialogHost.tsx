@@ -2,7 +2,7 @@ import { type ComponentType, memo, useEffect, useMemo } from "react";
 import { compareByName } from "../../../shared/by-name";
 import type { InstalledPack } from "../../../shared/library";
 import type { StudyTreeNode } from "../../../shared/study";
-import { AttachmentPicker } from "../../dialogs/AttachmentPickerModal";
+import { AttachmentPickerModal } from "../../dialogs/AttachmentPickerModal";
 import { CommandPalette } from "../../dialogs/CommandPalette";
 import { ConfirmModal } from "../../dialogs/ConfirmModal";
 import type { Dialogs } from "../../dialogs/dialogs";
@@ -172,7 +172,7 @@ export const DialogHost = memo(function DialogHost({
         />
       )}
       {attachmentKind && (
-        <AttachmentPicker
+        <AttachmentPickerModal
           key={attachmentKind}
           kind={attachmentKind}
           studyPath={studyRoot.path}
