@@ -16,7 +16,7 @@ test.each([
     "[[John 3:16]]\nand\nso",
   ],
   ["a box with words", copy(box, { ...label, containerId: "box" }), "Ruth"],
-  ["lines without words", copy(box), copy(box)],
+  ["nothing of a picture", copy(box, { type: "image" }), ""],
   ["a broken copy", copy(card).slice(0, -2), copy(card).slice(0, -2)],
   ["any other text", '{"type":"other"}', '{"type":"other"}'],
 ])("pastes %s", (_name, copied, pasted) => {

@@ -15,19 +15,28 @@ interface CopiedElement {
 }
 
 /** What was copied on a canvas is pasted as words, and not as the record that whiteboards exchange. */
-export const copiedDrawings = Prec.high(EditorView.clipboardInputFilter.of(readCopiedDrawing));
+export const copiedDrawings = Prec.high([
+  EditorView.clipboardInputFilter.of(readCopiedDrawing),
+  EditorView.domEventHandlers({
+    paste({ clipboardData }) {
+      const text = clipboardData?.getData("text/plain");
+      return !!text && readCopiedDrawing(text) === ""; // nothing takes the place of selected words
+    },
+  }),
+]);
 
 /** The cards of a copied drawing as links, and its other texts. Any other text comes back as it is. */
 export function readCopiedDrawing(text: string): string {
-  if (!COPIED_DRAWING_RE.test(text)) return text;
+  const texts = COPIED_DRAWING_RE.test(text) && listTexts(text);
+  if (!texts) return text;
   const links = parseCanvasNoteCards("", text).map(({ target, resolvedPath }) =>
     resolvedPath === null ? `[[${target}]]` : `[[${noteName(target)}]]`,
   );
-  return [...links, ...listTexts(text)].join("\n") || text;
+  return [...links, ...texts].join("\n");
 }
 
-/** Without those on cards, whose links say as much. */
-function listTexts(text: string): string[] {
+/** Without those on cards, whose links say as much. `null` when the copy is broken. */
+function listTexts(text: string): string[] | null {
   try {
     const elements: CopiedElement[] = JSON.parse(text).elements;
     const cards = new Set(elements.filter(({ customData }) => customData).map(({ id }) => id));
@@ -37,6 +46,6 @@ function listTexts(text: string): string[] {
         : [],
     );
   } catch {
-    return [];
+    return null;
   }
 }
