@@ -1,4 +1,5 @@
 import type { CSSProperties } from "react";
+import type { TabGroup, TabPath } from "../../../shared/workspace";
 import { RecorderBars } from "../../media/recording/RecorderBars";
 import type { Arrangement } from "../reducer";
 import { isMapsPath } from "../tab-paths";
@@ -33,6 +34,13 @@ export function WorkspacePanes({
   const { groups, splits } = placePanes(root);
   const isSplit = root.kind === "split";
   const hasOwnTabBars = isSplit && !findHoistedSplitGroups(root) && !canvasFocusMode;
+  /** The pane that shows the note of a recording, else the one in the upper right corner. */
+  function findRecorderPane(path: TabPath | undefined): TabGroup | undefined {
+    const showing = groups.filter(({ group }) => group.activeTab === path);
+    const focused = showing.find(({ group }) => group.id === activeGroupId);
+    const corner = groups.findLast(({ area }) => area.top === 0);
+    return (focused ?? showing[0] ?? corner)?.group;
+  }
   return (
     <div className={styles.panes}>
       {groups.map(({ group, area }) => (
@@ -44,18 +52,14 @@ export function WorkspacePanes({
             hasTabBar={hasOwnTabBars && !isMapsPath(group.activeTab)}
             actions={actions}
           />
+          <RecorderBars
+            recorders={actions.recorders}
+            tab={group.activeTab}
+            isHere={({ note }) => findRecorderPane(note?.path) === group}
+            isBelowTabBar={hasOwnTabBars}
+          />
         </div>
       ))}
-      <RecorderBars
-        recorders={actions.recorders}
-        groups={groups.map(({ group }) => group)}
-        activeGroupId={activeGroupId}
-        placeOf={(groupId) => {
-          const area = groups.find(({ group }) => group.id === groupId)?.area;
-          return area && styleOf(area);
-        }}
-        isBelowTabBar={hasOwnTabBars}
-      />
       {splits.map(({ split, area }) => (
         <SplitDivider
           key={split.id}
