@@ -19,12 +19,12 @@ Arrow keys and the space bar lead through the slides, and so do the buttons belo
     summary: "Headings open slides, list items become points, and a quoted verse stands alone.",
     body: `You write no slides. You write a note, and Quillmarsh reads its shape:
 
-- **Title** — the note's name opens the show. A *title* and a *subtitle* among the properties take its place. A first heading right above a verse stands below the name.
+- **Title** — the note's name opens the show. A *title* among the properties takes its place, and a *subtitle* stands below.
 - **Sections** — each heading of the first two levels begins a slide.
-- **Points** — list items and paragraphs fill it, and go on on another slide when there are many.
+- **Points** — list items and paragraphs fill it, and go on on another slide when there are many. The lines of a song stay lines.
 - **Verses** — a quotation with its reference gets a slide to itself.
 
-What is meant for you alone stays in the note: tags, the questions and the audience in the template "Sermon notes", and what a recording says.
+What is meant for you alone stays in the note: tags, what a template asks you, the audience of a sermon, and what a recording says.
 
 Run "View note as slides" to see them, and go back to the text to change them.`,
   },
