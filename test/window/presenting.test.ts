@@ -113,27 +113,26 @@ test("from the dock to the last slide by keyboard, in the order of the ticks", a
   await keys.press("Tab");
   await keys.press("Enter");
 
-  await expectSlide("1 / 6", "Untitled deck");
+  await expectSlide("1 / 5", "Noah");
   for (const [place, words] of [
-    ["2 / 6", "Noah"],
-    ["3 / 6", "found grace"],
-    ["4 / 6", "Ruth"],
-    ["5 / 6", "gleans"],
-    ["6 / 6", "Bethlehem"],
-    ["6 / 6", "Bethlehem"],
+    ["2 / 5", "found grace"],
+    ["3 / 5", "Ruth"],
+    ["4 / 5", "gleans"],
+    ["5 / 5", "Bethlehem"],
+    ["5 / 5", "Bethlehem"],
   ] as const) {
     await keys.press("Space");
     await expectSlide(place, words);
   }
   await keys.press("Shift+Space");
-  await expectSlide("5 / 6", "gleans");
+  await expectSlide("4 / 5", "gleans");
 
   await button("Export to PowerPoint").click();
   await chooseInDialog(page, join(study, "Evening.pptx"));
   await page.getByText("Saved Evening.pptx").waitFor();
   expect((await readFile(join(study, "Evening.pptx"))).subarray(0, 2).toString()).toBe("PK");
   await keys.press("ArrowLeft"); // the press on the button has left the keys to the slides
-  await expectSlide("4 / 6", "Ruth");
+  await expectSlide("3 / 5", "Ruth");
 });
 
 test("a topic is presented from its menu, and keys elsewhere stay there", async () => {
@@ -143,18 +142,18 @@ test("a topic is presented from its menu, and keys elsewhere stay there", async 
     .first()
     .click({ button: "right" });
   await page.getByText("Open as slide deck").click();
-  await expectSlide("1 / 5", "Topic · 2 notes");
+  await expectSlide("1 / 4", "Abel");
   await keys.press("ArrowRight");
-  await expectSlide("2 / 5", "Abel");
+  await expectSlide("2 / 4", "gave the best");
 
   await openNote("Abel");
   await page.getByRole("textbox", { name: "Note title" }).fill("Cain");
   await keys.press("Enter");
   await page.getByRole("tab", { name: "Cain", selected: true }).waitFor();
   await page.getByRole("tab", { name: "Grace" }).click();
-  await expectSlide("1 / 5", "Topic · 2 notes"); // it has found the note under its new name
+  await expectSlide("1 / 4", "Cain"); // it has found the note under its new name
   await keys.press("ArrowRight");
-  await expectSlide("2 / 5", "Cain");
+  await expectSlide("2 / 4", "gave the best");
 
   await button("Hide sidebar").focus();
   await keys.press("Space");
@@ -163,7 +162,7 @@ test("a topic is presented from its menu, and keys elsewhere stay there", async 
   await page.getByRole("dialog").waitFor();
   await keys.press("ArrowRight");
   await keys.press("Escape");
-  await expectSlide("2 / 5", "Cain");
+  await expectSlide("2 / 4", "gave the best");
 
   await page.reload(); // the deck goes with the window, its tab stays
   await page.getByRole("button", { name: "Open an existing folder" }).click();
