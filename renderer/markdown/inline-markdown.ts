@@ -4,7 +4,7 @@ import { EMPHASIS } from "./emphasis";
 // no longer than any other.
 const TARGET = String.raw`\[\[([^[\]|]+)`;
 /** An address may hold pairs of parentheses: "wiki/Ruth_(book)". */
-export const ADDRESS = String.raw`\((?:[^()]|\([^()]*\))+\)`;
+export const ADDRESS = String.raw`\((?!\))[^()]*(?:\([^()]*\)[^()]*)*\)`;
 
 /** In this order, as one uncovers what the next one finds. */
 const REPLACEMENTS: [RegExp, string][] = [

@@ -16,8 +16,9 @@ export interface RenderOptions {
 
 /** In letters. Longer lines do without the finer points of the typeface. */
 const LONGEST_SHAPED = 5000;
-/** The browser's time grows faster than a line. Longer ones come in pieces. */
+/** The browser's time grows faster than a line. Longer ones come in pieces, unless they hold a picture itself. */
 const LONGEST_WHOLE = 100_000;
+const PICTURE_ITSELF = "](data:image/";
 const PIECE_RE = /.{1,5000}(?:\s|$)|.{5000}/gs;
 
 /** Of the accents on one letter the first 20 show: the browser's time grows with the square of their number. */
@@ -36,7 +37,7 @@ const SCRIPT_ADDRESS_RE = /^\p{Cc}*(javascript|vbscript|data):/iu;
  * finished: none after it reads addresses and names.
  */
 export function renderInline(line: string, options: RenderOptions): string {
-  if (line.length > LONGEST_WHOLE) {
+  if (line.length > LONGEST_WHOLE && !line.includes(PICTURE_ITSELF)) {
     const pieces = line.match(PIECE_RE) ?? [];
     return pieces
       .map((piece) => `<span class="rv-piece">${renderInline(piece, options)}</span>`)

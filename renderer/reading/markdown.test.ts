@@ -213,12 +213,14 @@ test("shows a line plain that is full of marks, but no long paragraph", () => {
   expect(paragraph.split("<strong>")).toHaveLength(2001);
 });
 
-test("shows the pictures that a document from Google Docs holds at its end", () => {
+test("shows the pictures that a note itself holds, as a document from Google Docs does at its end", () => {
   const source = "[image1]: <data:image/png;base64,AA==>";
   const picture = '<img src="data:image/png;base64,AA==" alt="a&amp;b" loading="lazy">';
   expect(render(`![a&b][image1] \`![][image1]\` ![][c]\n\n${source}\n[d]: https://e.f`)).toBe(
     `<p>${picture} <code>![][image1]</code> ![][c]</p>\n<p>[d]: https://e.f</p>`,
   );
+  const large = `data:image/png;base64,${"A".repeat(200_000)}`;
+  expect(render(`![](${large})`)).toContain(`<img src="${large}" alt="" loading="lazy">`);
   expect(render(`~~~\n${source}\n~~~\n![][image1]`)).toBe(
     `<pre><code>${escapeHtml(source)}</code></pre>\n<p>![][image1]</p>`,
   );
