@@ -43,7 +43,7 @@ export function TranslationPicker({
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       >
-        {label}
+        <span className={styles.label}>{label}</span>
         <ChevronDownIcon size={12} className={styles.chevron} />
       </button>
       {isOpen && (
