@@ -12,13 +12,7 @@ import type { Confirmation } from "../dialogs/dialogs";
 import { Modal } from "../dialogs/Modal";
 import { ButtonRows } from "../ui/list/ButtonRows";
 import styles from "./ModelDialog.module.css";
-import {
-  followFiles,
-  followRemoval,
-  type ModelRowState,
-  type ModelRows,
-  newRows,
-} from "./model-rows";
+import { followFiles, followRemoval, type ModelRowState, type ModelRows } from "./model-rows";
 import { formatModelSize, toPercent } from "./model-size";
 import type { ModelEngine } from "./useModelRows";
 
@@ -58,7 +52,9 @@ interface ModelDialogProps extends Omit<ModelModalProps, "onInstalled"> {
 /** Where the person installs, removes and chooses what an engine runs on. */
 export function ModelDialog({ open, onClose, texts, children, ...props }: ModelDialogProps) {
   const { engine, models, rows, onRowsChange, initialModelId, confirm } = props;
-  const [selectedId, setSelectedId] = useState(() => recommendedOf(models)?.id);
+  const [selectedId, setSelectedId] = useState(
+    () => models.find(({ recommended }) => recommended)?.id,
+  );
   const [wasOpen, setWasOpen] = useState(false);
   if (open !== wasOpen) {
     setWasOpen(open);
@@ -104,7 +100,7 @@ export function ModelDialog({ open, onClose, texts, children, ...props }: ModelD
               <ModelRow
                 key={model.id}
                 model={model}
-                row={rowOf(rows, model)}
+                row={rows[model.id] as ModelRowState}
                 isSelected={model.id === selectedId}
                 onClick={() => choose(model.id)}
               />
@@ -115,7 +111,7 @@ export function ModelDialog({ open, onClose, texts, children, ...props }: ModelD
         {selected && (
           <ModelFooter
             model={selected}
-            row={rowOf(rows, selected)}
+            row={rows[selected.id] as ModelRowState}
             onDelete={() => quietly(remove(selected.id))}
             onCancel={() => quietly(engine.cancelDownload(selected.id))}
             onInstall={() => quietly(engine.downloadModel(selected.id))}
@@ -130,14 +126,6 @@ export function ModelDialog({ open, onClose, texts, children, ...props }: ModelD
 /** For requests whose failure changes no row: the engine's events tell what has come of them. */
 export function quietly(request: Promise<unknown>): void {
   request.catch(() => {});
-}
-
-function recommendedOf(models: readonly OfferedModel[]): OfferedModel | undefined {
-  return models.find(({ recommended }) => recommended);
-}
-
-function rowOf(rows: ModelRows, model: OfferedModel): ModelRowState {
-  return rows[model.id] ?? (newRows([model])[model.id] as ModelRowState);
 }
 
 interface ModelRowProps {

@@ -17,21 +17,19 @@ export interface ModelRowState {
 /** By model id. */
 export type ModelRows = Readonly<Record<string, ModelRowState>>;
 
-type Sizes = readonly { id: string; sizeBytes: number }[];
-
-export function newRows(models: Sizes): ModelRows {
-  return Object.fromEntries(models.map(({ id }) => [id, newRow(models, id)]));
+/** One for each model that is offered. Those from the hub come with what happens to them. */
+export function newRows(models: readonly { id: string; sizeBytes: number }[]): ModelRows {
+  return Object.fromEntries(models.map(({ id, sizeBytes }) => [id, newRow(sizeBytes)]));
 }
 
-function newRow(models: Sizes, id: string): ModelRowState {
-  const total = models.find((model) => model.id === id)?.sizeBytes ?? 0;
+function newRow(total: number): ModelRowState {
   return { installed: false, installing: false, downloaded: 0, total };
 }
 
 /** The rows after what has happened to a model, whoever asked for it. */
-export function followEvent(rows: ModelRows, event: ModelDownloadEvent, models: Sizes): ModelRows {
+export function followEvent(rows: ModelRows, event: ModelDownloadEvent): ModelRows {
   if (event.kind === "active-changed") return rows;
-  const row = rows[event.id] ?? newRow(models, event.id);
+  const row = rows[event.id] ?? newRow(0);
   return { ...rows, [event.id]: followRowEvent(row, event) };
 }
 

@@ -20,7 +20,7 @@ export function useModelRows(
 ): [ModelRows, Dispatch<SetStateAction<ModelRows>>] {
   const [rows, setRows] = useState(() => newRows(models));
   const hearEvent = useEffectEvent((event: ModelDownloadEvent) => {
-    setRows((rows) => followEvent(rows, event, models));
+    setRows((rows) => followEvent(rows, event));
     if (event.kind === "done") onDone(event.id);
   });
   useEffect(() => engine.onModelEvent((event) => hearEvent(event)), [engine]);
