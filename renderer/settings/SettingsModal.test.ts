@@ -157,8 +157,8 @@ test("the keyboard reaches all controls in the order in which they are seen", as
 
 function readFocused(page: Page) {
   return page.evaluate(() => {
-    const { activeElement } = document;
-    return activeElement?.ariaLabel ?? activeElement?.textContent ?? undefined;
+    const control = document.activeElement as HTMLButtonElement;
+    return control.ariaLabel ?? (control.labels?.[0] ?? control).textContent ?? undefined;
   });
 }
 

@@ -70,7 +70,7 @@ export function useRowWords(): string {
 interface ToggleProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
-  ariaLabel: string;
+  ariaLabel?: string;
 }
 
 export function Toggle({ checked, onChange, ariaLabel }: ToggleProps) {

@@ -21,8 +21,8 @@ export type SettingControl =
 export interface SwitchControl {
   kind: "switch";
   setting: KeyOf<boolean>;
-  /** For screen readers, here and below. */
-  name: string;
+  /** For screen readers, here and below. Left out where the label says enough. */
+  name?: string;
 }
 
 export interface NumberControl {
@@ -38,7 +38,7 @@ export interface NumberControl {
 export interface TextControl {
   kind: "text";
   setting: KeyOf<string>;
-  name: string;
+  name?: string;
   placeholder: string;
   /** In px. */
   width: number;

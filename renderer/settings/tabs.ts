@@ -27,23 +27,23 @@ export const TABS = [
       {
         label: "Source mode",
         description: "Edit raw markdown instead of the rendered live-preview view.",
-        control: { kind: "switch", setting: "sourceMode", name: "Source mode" },
+        control: { kind: "switch", setting: "sourceMode" },
       },
       {
         label: "Smart typography",
         description:
           "Automatically convert -- to —, ... to …, and straight quotes to curly quotes while typing.",
-        control: { kind: "switch", setting: "smartTypography", name: "Smart typography" },
+        control: { kind: "switch", setting: "smartTypography" },
       },
       {
         label: "Spell check",
         description: "Enable the browser's native spell checker in the editor.",
-        control: { kind: "switch", setting: "spellcheck", name: "Spell check" },
+        control: { kind: "switch", setting: "spellcheck" },
       },
       {
         label: "Show line numbers",
         description: "Display a line-number gutter in the editor.",
-        control: { kind: "switch", setting: "showLineNumbers", name: "Show line numbers" },
+        control: { kind: "switch", setting: "showLineNumbers" },
       },
     ],
   },
@@ -101,13 +101,13 @@ export const TABS = [
       {
         label: "Confirm before delete",
         description: "Ask for confirmation before moving a file or folder to trash.",
-        control: { kind: "switch", setting: "confirmBeforeDelete", name: "Confirm before delete" },
+        control: { kind: "switch", setting: "confirmBeforeDelete" },
       },
       {
         label: "Show hidden files",
         description:
           "Reveal files and folders whose names begin with a dot. The app's own .quillmarsh/ folder is always shown.",
-        control: { kind: "switch", setting: "showHiddenFiles", name: "Show hidden files" },
+        control: { kind: "switch", setting: "showHiddenFiles" },
       },
       {
         label: "Excluded files",
@@ -182,16 +182,12 @@ export const TABS = [
       {
         label: "Show verse numbers",
         description: "Display verse numbers in the Bible reader.",
-        control: { kind: "switch", setting: "showVerseNumbers", name: "Show verse numbers" },
+        control: { kind: "switch", setting: "showVerseNumbers" },
       },
       {
         label: "Show topic verse highlights",
         description: "Highlight verses that are referenced in the active topic's member notes.",
-        control: {
-          kind: "switch",
-          setting: "showTopicVerseHighlights",
-          name: "Show topic verse highlights",
-        },
+        control: { kind: "switch", setting: "showTopicVerseHighlights" },
       },
       {
         label: "Default Bible translation",
@@ -256,17 +252,13 @@ export const TABS = [
       {
         label: "Auto-generate topic colors",
         description: "Automatically assign a consistent color to each topic on first use.",
-        control: {
-          kind: "switch",
-          setting: "autoGenerateTopicColors",
-          name: "Auto-generate topic colors",
-        },
+        control: { kind: "switch", setting: "autoGenerateTopicColors" },
       },
       {
         label: "Show verse ribbons",
         description:
           "Display colored ribbons in the Bible reader margin for verses referenced by the active topic.",
-        control: { kind: "switch", setting: "showVerseRibbons", name: "Show verse ribbons" },
+        control: { kind: "switch", setting: "showVerseRibbons" },
       },
       {
         label: "Topic overview verse limit",
@@ -294,7 +286,6 @@ export const TABS = [
         control: {
           kind: "text",
           setting: "defaultNoteTemplate",
-          name: "Default note template",
           placeholder: "e.g. Note Template.md",
           width: 260,
           mono: true,
@@ -430,27 +421,19 @@ export const TABS = [
         label: "Echo cancellation",
         description:
           "Removes echo from speakers picked up by the microphone. Turn off when recording music or voice with effects.",
-        control: {
-          kind: "switch",
-          setting: "recordingEchoCancellation",
-          name: "Echo cancellation",
-        },
+        control: { kind: "switch", setting: "recordingEchoCancellation" },
       },
       {
         label: "Noise suppression",
         description:
           "Filters background noise (fans, traffic) in real time. Turn off if you need the raw room sound.",
-        control: {
-          kind: "switch",
-          setting: "recordingNoiseSuppression",
-          name: "Noise suppression",
-        },
+        control: { kind: "switch", setting: "recordingNoiseSuppression" },
       },
       {
         label: "Auto-gain control",
         description:
           "Automatically raises or lowers input volume to keep levels steady. Turn off if you’ve set gain manually.",
-        control: { kind: "switch", setting: "recordingAutoGain", name: "Auto-gain control" },
+        control: { kind: "switch", setting: "recordingAutoGain" },
       },
     ],
   },
@@ -489,11 +472,7 @@ export const TABS = [
         label: "Auto-transcribe new recordings",
         description:
           "When on, every saved recording is transcribed in the background. Off by default — runs on demand from the right-click menu.",
-        control: {
-          kind: "switch",
-          setting: "transcriptionAutoRun",
-          name: "Auto-transcribe new recordings",
-        },
+        control: { kind: "switch", setting: "transcriptionAutoRun" },
       },
       {
         label: "Transcript placement",
