@@ -154,19 +154,13 @@ const BUILT_IN: SelectOption = { value: "kjv", label: "KJV — King James Versio
 function useTranslationChoices(): readonly SelectOption[] {
   const [choices, setChoices] = useState<SelectOption[]>([]);
   useEffect(() => {
-    let wanted = true;
     api.bible.listTranslations().then(
-      (all) => {
-        if (!wanted) return;
+      (all) =>
         setChoices(
           all.map(({ id, abbrev, name }) => ({ value: id, label: `${abbrev} — ${name}` })),
-        );
-      },
+        ),
       () => {}, // the built-in one can still be chosen
     );
-    return () => {
-      wanted = false;
-    };
   }, []);
   return choices.length > 0 ? choices : [BUILT_IN];
 }
