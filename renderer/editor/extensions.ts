@@ -25,10 +25,10 @@ import { livePreviewMarkdown, noteMarkdown } from "./markdown";
 import { takenLines } from "./moved-lines";
 import { multipleClicks } from "./multiple-clicks";
 import { noteKeys } from "./note-keys";
-import { partedWords } from "./parted-words";
 import { pastedText } from "./pasted-text";
 import { piledAccents } from "./piled-accents";
 import { returnedFocus } from "./returned-focus";
+import { roomForWords } from "./room-for-words";
 import { followSelection } from "./SelectionToolbar";
 import { slashCommandPlugin } from "./slash/slash-trigger";
 import { closeBracketsBesideTypography, smartTypographyFilter } from "./smart-typography";
@@ -70,7 +70,7 @@ export function editorExtensions(sourceMode: boolean, inputs: EditorInputs): Ext
     noteKeys(sourceMode, smartTypography, onCycleViewMode),
     findPanel(!sourceMode),
     sourceMode ? noteMarkdown : livePreviewMarkdown,
-    sourceMode ? [] : [hiddenEdges, codeFences, partedWords, letterEdits],
+    sourceMode ? [] : [hiddenEdges, codeFences, roomForWords, letterEdits],
     bracketMatching(),
     smartTypographyFilter(smartTypography),
     sourceMode ? [] : headingMarkHidePlugin, // above links, or the marks among their words would part them

@@ -70,13 +70,17 @@ function toggleAtCaret(
   const { head } = state.selection.main;
   const around = listFramesAt(state, head);
   if (!isText(state, head)) return null;
+  const placed = listFrames(state, head, head).filter(
+    ({ textFrom, textTo }) => textFrom <= head && head <= textTo,
+  );
+  const whole = placed.find(({ isWhole, opening }) => isWhole && opening !== "");
+  if (whole) return { changes: toggleLetters(state, format, whole)?.changes };
   if (!isAmong(format, around)) {
-    if (around.some(({ isWhole }) => isWhole)) return null;
     const wanted = addFormat(around, format);
     return goWithin(state, wanted) ?? writeAtCaret(state, placeholder, wanted);
   }
   const word = state.wordAt(head);
-  const isWithinWords = listFrames(state, head, head).some(
+  const isWithinWords = placed.some(
     (frame) => isAmong(frame, [format]) && frame.textFrom < head && head < frame.textTo,
   );
   if (word && isWithinWords) return { changes: toggleLetters(state, format, word)?.changes };

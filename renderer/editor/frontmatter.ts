@@ -65,10 +65,6 @@ export const frontmatterGuard: Extension = [
         state.selection.main.to === positionPastFrontmatter(state.doc),
     }),
   ),
-  // An input method goes on in the line where it has begun.
-  EditorView.domEventObservers({
-    compositionstart: (_event, view) => startLineBelowFrontmatter(view),
-  }),
   // A change from outside passes no filter. It may have put front matter behind the caret.
   EditorView.updateListener.of(({ view, state, docChanged }) => {
     if (docChanged && state.selection.main.from < positionPastFrontmatter(state.doc)) {

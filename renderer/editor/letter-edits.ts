@@ -209,11 +209,15 @@ function changeLetters(
   given?: readonly Frame[],
 ): { letters: Letter[]; frames: readonly Frame[] } {
   const next = state.field(nextLetter, false);
-  const old = readLetters(state.doc, passage).map((letter) => {
-    if (!next || letter.from < next.from || letter.to > next.to) return letter;
-    const others = letter.frames.filter((one) => one.isWhole && !isAmong(one, next.frames));
-    return { ...letter, frames: [...next.frames, ...others] };
-  });
+  const toNext = (frames: readonly Frame[]) =>
+    next
+      ? [...next.frames, ...frames.filter((one) => one.isWhole && !isAmong(one, next.frames))]
+      : frames;
+  const old = readLetters(state.doc, passage).map((letter) =>
+    next && next.from <= letter.from && letter.to <= next.to
+      ? { ...letter, frames: toNext(letter.frames) }
+      : letter,
+  );
   const letters: Letter[] = [];
   let frames: readonly Frame[] = [];
   let index = 0;
@@ -236,7 +240,7 @@ function changeLetters(
       if (placed.format === null) return isWithin(placed, edit.from) && isWithin(placed, edit.to);
       return placed.from < edit.from || edit.to < placed.to;
     };
-    frames = given ?? (isReplaced ? first.frames.filter(isLeft) : (next?.frames ?? around));
+    frames = given ?? (isReplaced ? first.frames.filter(isLeft) : toNext(around));
     letters.push(...readInsert(edit, frames));
   }
   keep(passage.to);
@@ -255,13 +259,18 @@ export function listFramesAt(state: EditorState, place: number): readonly Frame[
   );
 }
 
-/** The letters of what is written, with the marks that it brings along. A single sign is a letter like others. */
+/**
+ * The letters of what is written, with the marks that it brings along, but for those in a link's name. A single sign is
+ * a letter like others, as all are in code.
+ */
 function readInsert({ insert, fromNow }: Edit, around: readonly Frame[]): Letter[] {
-  const isMarked = insert.length > 1 && SIGN_RE.test(insert) && !around.some((one) => one.isWhole);
+  const isInCode = around.some(({ opening }) => opening.startsWith("`"));
+  const isMarked = insert.length > 1 && SIGN_RE.test(insert) && !isInCode;
   const doc = Text.of(insert.split("\n"));
   const frames = isMarked
     ? listFrames(EditorState.create({ doc, extensions: livePreviewMarkdown }), 0, doc.length)
     : [];
+  const isInName = around.some(({ isWhole }) => isWhole);
   let isBroken = false;
   return readLetters(doc, { from: 0, to: doc.length, frames }).map((letter) => {
     isBroken = letter.text === "\n" || (isBroken && letter.isBlank);
@@ -270,7 +279,7 @@ function readInsert({ insert, fromNow }: Edit, around: readonly Frame[]): Letter
       from: fromNow + letter.from,
       to: fromNow + letter.to,
       // Marks don't go on over a new line.
-      frames: isBroken ? [] : [...around, ...letter.frames],
+      frames: isBroken ? [] : [...around, ...(isInName ? [] : letter.frames)],
     };
   });
 }
