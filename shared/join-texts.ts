@@ -49,7 +49,8 @@ export function joinTexts(base: string, mine: string, theirs: string): JoinedTex
  */
 function isLineAdded(base: string, theirs: string): boolean {
   const isOpen = base !== "" && !base.endsWith("\n");
-  return isOpen && theirs.startsWith(base) && /^\S.*\n$/s.test(theirs.slice(base.length));
+  if (!isOpen || !theirs.startsWith(base)) return false;
+  return /^[\p{L}\p{N}#>*+[-].*\n$/su.test(theirs.slice(base.length));
 }
 
 /** `null` where both sides have changed the same words. */

@@ -25,8 +25,8 @@ export interface FoundText {
   found: string | null;
   /** Whether this program wrote it: then it is whole. */
   isOwn: boolean;
-  /** Whether it has replaced the text of the save, which another program may have read before. */
-  isReplaced?: boolean;
+  /** Whether the text to save was there, until another program put this in its place. It may know that text. */
+  wasReplaced?: boolean;
 }
 
 /** Whether a file that says `found` may be written over with a text. */

@@ -13,7 +13,7 @@ const questions = new Map<string, Promise<Stats | null>>();
 
 /**
  * What is at a path, `null` for nothing. Whoever is about to read much there asks this first: a disk that
- * doesn't answer keeps a thread for each question, and with four of them no other disk is read either. Here
+ * doesn't answer keeps a thread for each question, and without any left no other disk is read either. Here
  * all who ask for one path wait for one answer.
  */
 export function lookFirst(path: string): Promise<Stats | null> {

@@ -4,7 +4,7 @@ import { isCanvasName, isMarkdownName } from "../../shared/paths";
 
 /**
  * What a watcher has to be told of its folder, of which it leaves out what `isIgnored` names. When that is a
- * whole drive such as "D:\\", Windows names what changes there without the drive, and the watcher finds
+ * whole drive such as "D:\", Windows names what changes there without the drive, and the watcher finds
  * nothing: so it looks through all of it, and only at notes and canvases, as people keep films there, too.
  */
 export function watchOptions(

@@ -40,7 +40,7 @@ export function writeText(path: string, text: string): Promise<string> {
  */
 export async function reviseText(
   path: string,
-  revise: (before: string, isReplaced: boolean) => string | null,
+  revise: (before: string, wasReplaced: boolean) => string | null,
   { isMadeAnew = false, wasReplaced = false } = {},
 ): Promise<string> {
   const flags = constants.O_RDWR | (isMadeAnew ? constants.O_CREAT : 0);

@@ -27,10 +27,10 @@ export async function saveText(
   const isMadeAnew = origin.texts.includes(null);
   if (isMadeAnew) await makeFolder(dirname(path));
   let refusal: FoundText | undefined;
-  const revise = (before: string, isReplaced: boolean) => {
+  const revise = (before: string, wasReplaced: boolean) => {
     const found = isMadeAnew && before === "" ? null : before; // the file may have been made just now
     if (maySave(found, text, origin)) return text === before ? null : text;
-    refusal = { ...describe(path, before), ...(isReplaced && { isReplaced }) };
+    refusal = { ...describe(path, before), ...(wasReplaced && { wasReplaced }) };
     return null;
   };
   try {

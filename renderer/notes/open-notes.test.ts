@@ -184,7 +184,7 @@ test("words stand once when a program answers to a save with a tidied file", asy
     await save(path, text, origin);
     const found = `${text.trimEnd()}\n`;
     disk.files.set(path, found);
-    return found === text ? undefined : { found, isOwn: false, isReplaced: true };
+    return found === text ? undefined : { found, isOwn: false, wasReplaced: true };
   };
   editor.write("two ", 4);
   expect(await readFile()).toBe("one\ntwo\n");

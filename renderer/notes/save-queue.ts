@@ -126,7 +126,7 @@ export class SaveQueue {
       return;
     }
     if (note.isMoving) return; // nobody knows which file that was
-    if (!refusal?.isReplaced) disk.hearAnswer(content);
+    if (!refusal?.wasReplaced) disk.hearAnswer(content);
     if (refusal) {
       if (this.#takeIn(note, refusal, askedAt)) await this.#write(note, note);
       return;
