@@ -56,15 +56,16 @@ export function createNoteInsertionService(deps: InsertionDeps) {
     return { ok: true, mode: isBlock ? "editor-block" : "editor-cursor", path: getActivePath() };
   }
 
-  /**
-   * One line goes on with the line of the caret. Several of either, an empty one to write in, or a mark such as ">"
-   * need a place of their own.
-   */
+  /** One line goes on with words that stand before it, but for those of a heading. Anything else is a block. */
   function insertAtCursor(text: string): Promise<InsertionResult> {
     const words = text.trim();
-    const place = getEditor()?.getCursorContext()?.surroundingLineText.trim() ?? "";
-    const areLines = [words, place].every((text) => /^.+$/.test(text));
-    return insert(words, !areLines || readLineStart(words).length > 0);
+    const editor = getEditor();
+    const { from = 0, to = 0, surroundingLineText = "" } = editor?.getCursorContext() ?? {};
+    const line = surroundingLineText.trim();
+    const isBefore = from === to && /^\n?$/.test(editor?.getContent().charAt(from - 1) ?? "");
+    const areLines = !isBefore && !`${words}${line}`.includes("\n");
+    const isInline = areLines && !readLineStart(words).length && !readLineStart(line).heading;
+    return insert(words, !isInline);
   }
 
   return {

@@ -35,11 +35,12 @@ export function replaceSelection(state: EditorState, text: string): TransactionS
   return { changes: { from, to, insert }, selection: { anchor: from + insert.length } };
 }
 
-/** Behind the selected words, and the link or bold words that they are a part of; else the caret. */
+/** Behind the selected words, or the letter before the caret, and the link or bold words that those are a part of. */
 export function findSelectionEnd(state: EditorState): number {
   const { empty, head } = state.selection.main;
-  if (empty) return head;
-  const { from, to } = findSelectedPassage(state);
+  if (empty && /^\s?$/.test(state.sliceDoc(Math.max(head - 1, 0), head))) return head;
+  const selected = empty ? state.update({ selection: { anchor: head - 1, head } }).state : state;
+  const { from, to } = findSelectedPassage(selected);
   return from + state.sliceDoc(from, to).trimEnd().length;
 }
 
