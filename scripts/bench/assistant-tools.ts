@@ -5,6 +5,7 @@ import { readFiles } from "../../main/study/note-files";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { callTool, makeToolContext } from "../../test/harness/tool-context";
 import { PROJECT } from "../project.mjs";
+import { middleOfFive, timeOf } from "./busy-time";
 import { type BenchRow, once } from "./row";
 import { copyGeneratedStudy } from "./study-generator";
 
@@ -64,16 +65,4 @@ async function findPause(): Promise<number> {
 async function search(tool: string, query: string): Promise<void> {
   const { ok, result } = await callTool(await provideStudy(), tool, { query });
   if (!ok) throw new Error(result);
-}
-
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const begun = performance.now();
-  await work();
-  return performance.now() - begun;
-}
-
-async function middleOfFive(measure: () => Promise<number>): Promise<number> {
-  const figures: number[] = [];
-  for (let i = 0; i < 5; i++) figures.push(await measure());
-  return figures.sort((a, b) => a - b)[2] as number;
 }

@@ -4,6 +4,7 @@ import { broadcast } from "../../main/frame/windows";
 import type { AiChatEvent } from "../../shared/ai/chat";
 import type { Api } from "../../shared/bridge-contract";
 import { startAiProvider } from "../../test/harness/ai-provider";
+import { ninetyFifth } from "./busy-time";
 import { openPage } from "./page";
 import type { BenchRow } from "./row";
 
@@ -37,7 +38,7 @@ async function measurePieces(): Promise<number> {
     await runTurn(address, new AbortController().signal, (event) => broadcast("ai:event", event));
   });
   const runInPage = await openPage();
-  return runInPage(measureInPage);
+  return ninetyFifth(await runInPage(measureInPage));
 }
 
 async function measureStop(): Promise<number> {
@@ -74,12 +75,12 @@ function runTurn(baseUrl: string, signal: AbortSignal, emit: (event: AiChatEvent
 /** The page's own. */
 declare const api: Api;
 
-async function measureInPage(): Promise<number> {
+async function measureInPage(): Promise<number[]> {
   const durations: number[] = [];
   api.ai.onEvent((event) => {
     if (event.kind !== "text-delta") return;
     durations.push((Date.now() - Number(event.text) + 100_000) % 100_000);
   });
   await api.ai.chat({ conversationId: "c", provider: "openai-compat", messages: [] });
-  return durations.sort((a, b) => a - b)[Math.floor(durations.length * 0.95)] as number;
+  return durations;
 }

@@ -10,6 +10,7 @@ import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { readStrongs } from "../bible/strongs-source";
 import { runStep } from "../processes.mjs";
 import { PROJECT } from "../project.mjs";
+import { median, timeOf } from "./busy-time";
 import { openPage } from "./page";
 import { type BenchRow, once } from "./row";
 
@@ -39,7 +40,7 @@ export const rows: BenchRow[] = [
     async measure() {
       await layFolders();
       invalidateTranslationCache();
-      return measureMs(() => lookupChapter("Psalms", 119));
+      return timeOf(() => lookupChapter("Psalms", 119));
     },
   },
   {
@@ -49,7 +50,7 @@ export const rows: BenchRow[] = [
     async measure() {
       await layFolders();
       lookupChapter("Ruth", 1);
-      return measureMs(() => lookupChapter("Psalms", 119));
+      return timeOf(() => lookupChapter("Psalms", 119));
     },
   },
   {
@@ -60,7 +61,7 @@ export const rows: BenchRow[] = [
       await layFolders();
       registerBibleHandlers();
       const runInPage = await openPage();
-      return (await runInPage(measureAllVerses)) / 1000;
+      return median(await runInPage(measureAllVerses)) / 1000;
     },
   },
   {
@@ -70,7 +71,7 @@ export const rows: BenchRow[] = [
     async measure() {
       await layFolders();
       invalidateLexiconCache();
-      return measureMs(listAvailableLexicons);
+      return timeOf(listAvailableLexicons);
     },
   },
   {
@@ -78,28 +79,17 @@ export const rows: BenchRow[] = [
     limit: 3,
     unit: "s",
     async measure() {
-      const begun = performance.now();
-      await runStep("Making the text", [
-        process.execPath,
-        "scripts/run.mjs",
-        "scripts/bible/make-text.ts",
-      ]);
-      return (performance.now() - begun) / 1000;
+      const command = [process.execPath, "scripts/run.mjs", "scripts/bible/make-text.ts"];
+      return (await timeOf(() => runStep("Making the text", command))) / 1000;
     },
   },
 ];
 
-function measureMs(work: () => unknown): number {
-  const begun = performance.now();
-  work();
-  return performance.now() - begun;
-}
-
 /** The page's own. */
 declare const api: Api;
 
-/** The middle one of three times, after the text has been loaded. */
-async function measureAllVerses(): Promise<number> {
+/** Three times, after the text has been loaded. */
+async function measureAllVerses(): Promise<number[]> {
   await api.bible.getChapter("Ruth", 1);
   const durations: number[] = [];
   for (let i = 0; i < 3; i++) {
@@ -107,5 +97,5 @@ async function measureAllVerses(): Promise<number> {
     await api.bible.getAllVerses();
     durations.push(performance.now() - begun);
   }
-  return durations.sort((a, b) => a - b)[1] as number;
+  return durations;
 }

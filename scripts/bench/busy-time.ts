@@ -103,6 +103,19 @@ export function median(durations: number[]): number {
   return durations.toSorted((a, b) => a - b)[Math.floor(durations.length / 2)] ?? Number.NaN;
 }
 
+/** In ms, by the clock. */
+export async function timeOf(work: () => unknown): Promise<number> {
+  const begun = performance.now();
+  await work();
+  return performance.now() - begun;
+}
+
+export async function middleOfFive(measure: () => Promise<number>): Promise<number> {
+  const figures: number[] = [];
+  for (let i = 0; i < 5; i++) figures.push(await measure());
+  return median(figures);
+}
+
 function nextPicture(): Promise<void> {
   return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 }

@@ -8,6 +8,7 @@ import { installStandIn } from "../../test/harness/engines";
 import { startModelHub } from "../../test/harness/model-hub";
 import { startProgram } from "../../test/harness/program";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { median, ninetyFifth, timeOf } from "./busy-time";
 import { type BenchRow, once } from "./row";
 
 const MB = 1024 * 1024;
@@ -46,7 +47,7 @@ const measureDownload = once(async () => {
   const timer = setInterval(() => {
     most = Math.max(most, readMemory());
   }, 50);
-  const requestMs = await page.evaluate(async () => {
+  const requests = await page.evaluate(async () => {
     let isOver = false;
     window.api.llama.onModelEvent(({ kind }) => {
       isOver ||= kind === "done" || kind === "error";
@@ -59,10 +60,10 @@ const measureDownload = once(async () => {
       durations.push(performance.now() - begun);
       await new Promise((resolve) => setTimeout(resolve, 5));
     }
-    return durations.sort((a, b) => a - b)[Math.floor(durations.length * 0.95)] ?? Number.NaN;
+    return durations;
   });
   clearInterval(timer);
-  return { growthMb: most - before, requestMs };
+  return { growthMb: most - before, requestMs: ninetyFifth(requests) };
 });
 
 /** The middle one of a hundred calls. */
@@ -78,10 +79,8 @@ async function measureReadyServer(): Promise<number> {
   });
   const durations: number[] = [];
   for (let i = 0; i <= 100; i++) {
-    const begun = performance.now();
-    await ensureLlamaServerRunning();
-    durations.push(performance.now() - begun);
+    durations.push(await timeOf(() => ensureLlamaServerRunning()));
   }
   await stopServer();
-  return durations.slice(1).sort((a, b) => a - b)[50] as number; // the first one starts it
+  return median(durations.slice(1)); // the first one starts it
 }

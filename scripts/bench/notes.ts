@@ -7,7 +7,7 @@ import { forEachInSlices } from "../../renderer/notes/slices";
 import { listTopicFolders, TopicMembershipKeeper } from "../../renderer/notes/topics";
 import { BOOKS } from "../../shared/bible/books";
 import { flattenStudyFiles } from "../../shared/links/note-index";
-import { median } from "./busy-time";
+import { median, ninetyFifth, timeOf } from "./busy-time";
 import { type BenchRow, once } from "./row";
 import { LONG_NOTE, provideStudy } from "./study-generator";
 
@@ -88,15 +88,16 @@ export const rows: BenchRow[] = [
     unit: "×",
     measure: async () => {
       const { ours, bare } = await fillIndexes();
-      const ratios = ["faith hope love", "grace and peace", "the house of prayer"].map((words) => {
+      const ratios: number[] = [];
+      for (const words of ["faith hope love", "grace and peace", "the house of prayer"]) {
         const here: number[] = [];
         const there: number[] = [];
         for (let i = 0; i < 20; i++) {
-          there.push(measureMs(() => bare.index.search(words)));
-          here.push(measureMs(() => showHits(search(ours.index, words))));
+          there.push(await timeOf(() => bare.index.search(words)));
+          here.push(await timeOf(() => showHits(search(ours.index, words))));
         }
-        return median(here) / median(there);
-      });
+        ratios.push(median(here) / median(there));
+      }
       return Math.max(...ratios);
     },
   },
@@ -107,7 +108,7 @@ const fillIndexes = once(async () => {
   const { root, texts } = await readStudy();
   await buildSearchIndex(root.path, texts.slice(0, 500)); // or the first of the two would be the slower one
   const bareIndex = new MiniSearch({ idField: "path", fields: ["path", "content"] });
-  const bareMs = measureMs(() => bareIndex.addAll(texts));
+  const bareMs = await timeOf(() => bareIndex.addAll(texts));
   const begun = performance.now();
   const index = await buildSearchIndex(root.path, texts);
   return {
@@ -123,12 +124,6 @@ function showHits(hits: readonly SearchHit[]): void {
   }
 }
 
-function measureMs(work: () => unknown): number {
-  const begun = performance.now();
-  work();
-  return performance.now() - begun;
-}
-
 /** In milliseconds, what 95 of 100 presses stay under. Each adds a letter somewhere in the text. */
 function measureKeyPresses(text: string, follow: (text: string) => void): number {
   const durations: number[] = [];
@@ -140,7 +135,7 @@ function measureKeyPresses(text: string, follow: (text: string) => void): number
     follow(typed);
     durations.push(performance.now() - begun);
   }
-  return durations.sort((a, b) => a - b)[94] as number;
+  return ninetyFifth(durations);
 }
 
 /** The longest time for which nothing else could be done, in milliseconds. */

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { runProgram, startProgram } from "../../test/harness/program";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { PROJECT } from "../project.mjs";
+import { median } from "./busy-time";
 import type { BenchRow } from "./row";
 
 export const rows: BenchRow[] = [
@@ -31,5 +32,5 @@ async function measureSecondLaunch(): Promise<number> {
     await page.getByText(`The text of ${note}`).waitFor();
     seconds.push((Date.now() - begunAt) / 1000);
   }
-  return seconds.slice(1).sort((a, b) => a - b)[2] as number; // the first one opens the study
+  return median(seconds.slice(1)); // the first one opens the study
 }

@@ -1,8 +1,6 @@
-import { chooseInDialog } from "../../test/harness/dialogs";
-import { startProgram } from "../../test/harness/program";
 import { measureBusyTime, median } from "./busy-time";
+import { openGeneratedStudy } from "./open-study";
 import { type BenchRow, once } from "./row";
-import { copyGeneratedStudy } from "./study-generator";
 
 export const rows: BenchRow[] = [
   {
@@ -21,10 +19,7 @@ export const rows: BenchRow[] = [
 
 /** Looks for notes of a large study again and again. */
 const useSwitcher = once(async () => {
-  const { page } = await startProgram();
-  await page.setViewportSize({ width: 1280, height: 820 });
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, await copyGeneratedStudy());
+  const page = await openGeneratedStudy();
   await page.getByRole("button", { name: "Show sidebar" }).click();
 
   const measureStep = await measureBusyTime(page);

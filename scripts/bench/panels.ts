@@ -1,8 +1,7 @@
-import { chooseInDialog } from "../../test/harness/dialogs";
-import { startProgram } from "../../test/harness/program";
-import { measureBusyTime, ninetyFifth } from "./busy-time";
+import { measureBusyTime, median, ninetyFifth } from "./busy-time";
+import { openGeneratedStudy } from "./open-study";
 import { type BenchRow, once } from "./row";
-import { copyGeneratedStudy, LONG_NOTE } from "./study-generator";
+import { LONG_NOTE } from "./study-generator";
 
 export const rows: BenchRow[] = [
   {
@@ -39,10 +38,7 @@ export const rows: BenchRow[] = [
 
 /** Goes through the panels of a large study. Each figure is the middle one of several. */
 const usePanels = once(async () => {
-  const { page } = await startProgram();
-  await page.setViewportSize({ width: 1280, height: 820 });
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, await copyGeneratedStudy());
+  const page = await openGeneratedStudy();
   await page.getByRole("button", { name: "Show sidebar" }).click();
   const notes = page.getByRole("list", { name: "Notes", exact: true }).getByRole("button");
   await notes.first().waitFor();
@@ -63,7 +59,7 @@ const usePanels = once(async () => {
   const measureChange = async () => {
     const changes: number[] = [];
     for (let i = 0; i < 20; i++) changes.push(await measureStep(() => tabs.nth(i % 2).click()));
-    return middle(changes);
+    return median(changes);
   };
   const changeWithPanel = await measureChange();
   await page.getByRole("button", { name: "Hide sidebar" }).click();
@@ -92,14 +88,10 @@ const usePanels = once(async () => {
   const letters: number[] = [];
   for (const letter of "aeist") letters.push(await search(letter));
   return {
-    showingMs: middle(showing),
+    showingMs: median(showing),
     markingMs: changeWithPanel - changeAlone,
     keyMs: ninetyFifth(keys),
-    wordMs: middle(words),
-    letterMs: middle(letters),
+    wordMs: median(words),
+    letterMs: median(letters),
   };
 });
-
-function middle(durations: number[]): number {
-  return durations.toSorted((a, b) => a - b)[Math.floor(durations.length / 2)] ?? Number.NaN;
-}

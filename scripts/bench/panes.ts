@@ -1,9 +1,8 @@
 import type { Locator, Page } from "playwright-core";
-import { startProgram } from "../../test/harness/program";
-import { fillStudy, pickStudy } from "../../test/harness/study";
 import { measureBusyTime, ninetyFifth } from "./busy-time";
+import { openGeneratedStudy } from "./open-study";
 import { type BenchRow, once } from "./row";
-import { copyGeneratedStudy, LONG_NOTE, VERY_LONG_NOTE } from "./study-generator";
+import { LONG_NOTE, VERY_LONG_NOTE } from "./study-generator";
 
 export const rows: BenchRow[] = [
   {
@@ -34,12 +33,8 @@ export const rows: BenchRow[] = [
 
 /** The program with a study of 5,000 notes, and the long one in both panes. */
 export const showLongNotes = once(async () => {
-  const study = await copyGeneratedStudy();
   const tabs = [LONG_NOTE, VERY_LONG_NOTE];
-  await fillStudy(study, { panes: [tabs, tabs] });
-  const { page } = await startProgram();
-  await page.setViewportSize({ width: 1280, height: 820 });
-  await pickStudy(page, study);
+  const page = await openGeneratedStudy({ panes: [tabs, tabs] });
   await page.getByLabel("Resize panes").waitFor();
   return page;
 });

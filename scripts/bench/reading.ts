@@ -1,9 +1,7 @@
-import { writeFile } from "node:fs/promises";
-import { basename, join } from "node:path";
 import { renderMarkdown } from "../../renderer/reading/markdown";
 import { stripPageMarkers } from "../../renderer/reading/text-filters";
 import { startProgram } from "../../test/harness/program";
-import { makeStudy } from "../../test/harness/study";
+import { makeStudy, pickStudy } from "../../test/harness/study";
 import type { BenchRow } from "./row";
 
 export const rows: BenchRow[] = [
@@ -58,11 +56,7 @@ async function measurePage(chapter: string): Promise<number> {
     notes: { "Chapter.md": chapter, "Short.md": "A short note." },
     panes: [["Short.md", "Chapter.md"]],
   });
-  const recent = { name: basename(study), path: study, lastOpenedAt: Date.now() };
-  await writeFile(join(folders.userData, "recents.json"), JSON.stringify([recent]));
-  await page.reload();
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await page.getByTitle(study).click();
+  await pickStudy(page, study);
   await page.locator(".cm-content").click();
   await page.keyboard.press("Control+e");
   await page.locator(".rv-prose").waitFor();

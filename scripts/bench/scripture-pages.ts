@@ -1,9 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { startProgram } from "../../test/harness/program";
-import { fillStudy, pickStudy } from "../../test/harness/study";
 import { measureBusyTime, median, ninetyFifth } from "./busy-time";
+import { openGeneratedStudy } from "./open-study";
 import { type BenchRow, once } from "./row";
-import { copyGeneratedStudy } from "./study-generator";
 
 export const rows: BenchRow[] = [
   {
@@ -38,16 +36,10 @@ const REFERENCES = [
 
 /** A note with the references, and beside it the page of its topic. */
 const openStudy = once(async () => {
-  const study = await copyGeneratedStudy({ folders: 10 });
   const note = "Topics/Grace/Kin.md";
-  await fillStudy(study, {
-    notes: { [note]: `${REFERENCES.join("\n\n")}\n` },
-    panes: [[note], ["topic://Grace"]],
-    hasRightSidebar: false,
-  });
-  const { page } = await startProgram();
-  await page.setViewportSize({ width: 1280, height: 820 });
-  await pickStudy(page, study);
+  const notes = { [note]: `${REFERENCES.join("\n\n")}\n` };
+  const plan = { notes, panes: [[note], ["topic://Grace"]], hasRightSidebar: false };
+  const page = await openGeneratedStudy(plan, { folders: 10 });
   await page.getByText(/^5\d\d notes/).waitFor();
   return { page, measureStep: await measureBusyTime(page) };
 });

@@ -1,9 +1,8 @@
 import type { Page } from "playwright-core";
-import { chooseInDialog } from "../../test/harness/dialogs";
-import { startProgram } from "../../test/harness/program";
 import { measureBusyTime, median } from "./busy-time";
+import { openGeneratedStudy } from "./open-study";
 import { type BenchRow, once } from "./row";
-import { copyGeneratedStudy, LONG_NOTE } from "./study-generator";
+import { LONG_NOTE } from "./study-generator";
 
 export const rows: BenchRow[] = [
   {
@@ -21,10 +20,7 @@ export const rows: BenchRow[] = [
 ];
 
 const changeSettings = once(async () => {
-  const { page } = await startProgram();
-  await page.setViewportSize({ width: 1280, height: 820 });
-  await page.getByRole("button", { name: "Open an existing folder" }).click();
-  await chooseInDialog(page, await copyGeneratedStudy());
+  const page = await openGeneratedStudy();
   await page.getByRole("button", { name: "Show sidebar" }).click();
   await page.keyboard.press("Control+o");
   await page.keyboard.type(LONG_NOTE);

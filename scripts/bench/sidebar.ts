@@ -1,9 +1,8 @@
 import type { Locator, Page } from "playwright-core";
-import { startProgram } from "../../test/harness/program";
-import { fillStudy, pickStudy } from "../../test/harness/study";
 import { measureBusyTime, ninetyFifth } from "./busy-time";
+import { openGeneratedStudy } from "./open-study";
 import { type BenchRow, once } from "./row";
-import { copyGeneratedStudy, LONG_NOTE } from "./study-generator";
+import { LONG_NOTE } from "./study-generator";
 import { compareTyping } from "./typing";
 
 export const rows: BenchRow[] = [
@@ -36,11 +35,7 @@ export const rows: BenchRow[] = [
 
 /** The program with a study of 5,000 notes, both sidebars open beside the long one. */
 const showBetweenSidebars = once(async () => {
-  const study = await copyGeneratedStudy();
-  await fillStudy(study, { panes: [[LONG_NOTE]] });
-  const { page } = await startProgram();
-  await page.setViewportSize({ width: 1280, height: 820 });
-  await pickStudy(page, study);
+  const page = await openGeneratedStudy({ panes: [[LONG_NOTE]] });
   await page.getByRole("button", { name: "Show sidebar" }).click();
   await page.getByRole("button", { name: "Search", exact: true }).click();
   // On a busy machine the window may rest in between, as it waits for the next notes.

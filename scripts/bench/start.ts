@@ -1,4 +1,5 @@
 import { startProgram } from "../../test/harness/program";
+import { median } from "./busy-time";
 import type { BenchRow } from "./row";
 
 export const rows: BenchRow[] = [
@@ -21,7 +22,7 @@ async function measureStart(): Promise<number> {
     seconds.push((paintedAt - begunAt) / 1000);
     await closeWindow();
   }
-  return seconds.sort((a, b) => a - b)[1] as number;
+  return median(seconds);
 }
 
 /** When the page first painted text or a picture, in milliseconds since the epoch. */

@@ -8,6 +8,7 @@ import { readFiles, writeFile } from "../../main/study/note-files";
 import { listFiles } from "../../main/study/tree";
 import { startTreeWatcher, stopTreeWatcher } from "../../main/study/tree-watcher";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
+import { middleOfFive, timeOf } from "./busy-time";
 import { type BenchRow, once } from "./row";
 import { copyGeneratedStudy, LONG_NOTE } from "./study-generator";
 
@@ -20,7 +21,7 @@ export const rows: BenchRow[] = [
     unit: "s",
     measure: async () => {
       const study = await provideCopy();
-      return (await middleOfFive(() => listFiles(study))) / 1000;
+      return (await middleOfFive(() => timeOf(() => listFiles(study)))) / 1000;
     },
   },
   {
@@ -29,7 +30,12 @@ export const rows: BenchRow[] = [
     unit: "s",
     measure: async () => {
       const study = await provideCopy();
-      return (await middleOfFive(() => startTreeWatcher(study), stopTreeWatcher)) / 1000;
+      const duration = await middleOfFive(async () => {
+        await stopTreeWatcher();
+        return timeOf(() => startTreeWatcher(study));
+      });
+      await stopTreeWatcher();
+      return duration / 1000;
     },
   },
   {
@@ -38,7 +44,7 @@ export const rows: BenchRow[] = [
     unit: "s",
     measure: async () => {
       const notes = await walkMarkdownFiles(await provideCopy());
-      return (await middleOfFive(() => readFiles(notes))) / 1000;
+      return (await middleOfFive(() => timeOf(() => readFiles(notes)))) / 1000;
     },
   },
   {
@@ -54,27 +60,12 @@ export const rows: BenchRow[] = [
       await startTreeWatcher(study);
       while (!linkIndex.isReady) await sleep(50);
       await sleep(2000); // the first second after the index is ready is a busy one
-      const duration = await middleOfFive(
-        () => writeFile(note, `${text}${performance.now()}`),
-        () => sleep(200), // saves never follow each other faster
-      );
+      const duration = await middleOfFive(async () => {
+        await sleep(200); // saves never follow each other faster
+        return timeOf(() => writeFile(note, `${text}${performance.now()}`));
+      });
       await stopTreeWatcher();
       return duration;
     },
   },
 ];
-
-/** How long the work takes, in milliseconds; what has to be done after it does not count. */
-async function middleOfFive(
-  work: () => Promise<unknown>,
-  tidyUp: () => Promise<unknown> = () => Promise.resolve(),
-): Promise<number> {
-  const durations: number[] = [];
-  for (let i = 0; i < 5; i++) {
-    const begun = performance.now();
-    await work();
-    durations.push(performance.now() - begun);
-    await tidyUp();
-  }
-  return durations.sort((a, b) => a - b)[2] as number;
-}
