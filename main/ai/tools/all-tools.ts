@@ -3,19 +3,17 @@ import { GRAPH_VIEW_TOOLS } from "./graph-view-tools";
 import { LINK_TOOLS } from "./link-tools";
 import { registerAllEditHooks } from "./note-checks";
 import { NOTE_EDIT_TOOLS } from "./note-edit-tools";
-import { createNotePack } from "./note-pack-tool";
 import { NOTE_READING_TOOLS } from "./note-reading-tools";
 import { NOTE_WRITING_TOOLS } from "./note-writing-tools";
-import { type AiToolModule, toolRegistry } from "./registry";
+import { toolRegistry } from "./registry";
 
 /** Every tool that can run. Each family has a file of its own in this folder, and a line here. */
-const FAMILIES: readonly (readonly AiToolModule[])[] = [
+const FAMILIES = [
   NOTE_READING_TOOLS,
   BIBLE_TOOLS,
   LINK_TOOLS,
   GRAPH_VIEW_TOOLS,
   NOTE_WRITING_TOOLS,
-  [createNotePack],
   NOTE_EDIT_TOOLS,
 ];
 

@@ -4,7 +4,15 @@ import { translationDisplayId } from "../../bible/translations";
 import { canonicalize, getChapter, getVerse, listAllVerses } from "../../bible/verses";
 import { broadcastNavigate } from "../../frame/window-requests";
 import { getArray, getInt, getString } from "./arguments";
-import { type AiToolModule, type ToolArguments, type ToolContext, ToolError } from "./registry";
+import {
+  type AiTool,
+  defineTools,
+  succeeded,
+  type ToolArguments,
+  type ToolContext,
+  ToolError,
+  type ToolExecution,
+} from "./registry";
 
 interface ChapterCall {
   /** Canonical name. */
@@ -33,63 +41,47 @@ const PHRASE_BONUS = 5;
 /** A search lets others go first when it has worked for so long. */
 const SLICE_MS = 10;
 
-const openChapter: AiToolModule<ChapterCall> = {
+const openChapter: AiTool<ChapterCall> = {
   name: "open_chapter",
-  kind: "bible",
-  parallelGroup: "read",
   parse: (args) => requireChapterRef(args, "Open"),
   async execute({ book, chapter, translation }, context) {
     const place = `${book} ${chapter}`;
     if (!getChapter(book, chapter, resolveTranslation(translation, context))?.length) {
       throw new ToolError(`No such chapter: ${place}.`, "Open failed: chapter not found");
     }
-    const target = { kind: "chapter" as const, book, chapter };
-    broadcastNavigate({ ...target, ...namedTranslation(translation, context) });
-    return {
-      ok: true,
-      result: `Opened ${place} in the reader. The user can now see the chapter. Do not also call get_chapter unless they asked you to quote from it.`,
-      summary: `Opened ${place}`,
-    };
+    const named = namedTranslation(translation, context);
+    broadcastNavigate({ kind: "chapter", book, chapter, ...named });
+    return opened(place, "chapter");
   },
 };
 
-const openVerse: AiToolModule<VerseCall> = {
+const openVerse: AiTool<VerseCall> = {
   name: "open_verse",
-  kind: "bible",
-  parallelGroup: "read",
   parse: (args) => requireVerseRef(args, "Open"),
   async execute({ book, chapter, verse, translation }, context) {
     const place = `${book} ${chapter}:${verse}`;
     if (!getVerse(book, chapter, verse, resolveTranslation(translation, context))) {
       throw new ToolError(`No such verse: ${place}.`, "Open failed: verse not found");
     }
-    const target = { kind: "verse" as const, book, chapter, verse };
-    broadcastNavigate({ ...target, ...namedTranslation(translation, context) });
-    return {
-      ok: true,
-      result: `Opened ${place} in the reader. The user can now see the verse. Do not also call get_verse unless they asked you to quote from it.`,
-      summary: `Opened ${place}`,
-    };
+    const named = namedTranslation(translation, context);
+    broadcastNavigate({ kind: "verse", book, chapter, verse, ...named });
+    return opened(place, "verse");
   },
 };
 
-const getVerseTool: AiToolModule<VerseCall> = {
+const getVerseTool: AiTool<VerseCall> = {
   name: "get_verse",
-  kind: "bible",
-  parallelGroup: "read",
   parse: (args) => requireVerseRef(args, "Lookup"),
   async execute({ book, chapter, verse, translation }, context) {
     const place = `${book} ${chapter}:${verse}`;
     const found = getVerse(book, chapter, verse, resolveTranslation(translation, context));
     if (!found) throw new ToolError(`No such verse: ${place}.`, `Verse not found: ${place}`);
-    return { ok: true, result: `${place} — ${found.text}`, summary: `Looked up ${place}` };
+    return succeeded(`${place} — ${found.text}`, `Looked up ${place}`);
   },
 };
 
-const getChapterTool: AiToolModule<ChapterCall> = {
+const getChapterTool: AiTool<ChapterCall> = {
   name: "get_chapter",
-  kind: "bible",
-  parallelGroup: "read",
   parse: (args) => requireChapterRef(args, "Lookup"),
   async execute({ book, chapter, translation }, context) {
     const place = `${book} ${chapter}`;
@@ -98,18 +90,13 @@ const getChapterTool: AiToolModule<ChapterCall> = {
       throw new ToolError(`No such chapter: ${place}.`, `Chapter not found: ${place}`);
     }
     const lines = verses.map(({ text }, i) => `${i + 1}. ${text}`);
-    return {
-      ok: true,
-      result: [place, "", ...lines].join("\n"),
-      summary: `Looked up ${place} (${verses.length} verses)`,
-    };
+    const summary = `Looked up ${place} (${verses.length} verses)`;
+    return succeeded([place, "", ...lines].join("\n"), summary);
   },
 };
 
-const searchBible: AiToolModule<SearchCall> = {
+const searchBible: AiTool<SearchCall> = {
   name: "search_bible",
-  kind: "bible",
-  parallelGroup: "read",
   parse(args) {
     const query = getString(args, "query").trim();
     if (query === "")
@@ -132,29 +119,32 @@ const searchBible: AiToolModule<SearchCall> = {
     const summary = `Bible search "${query}" — ${hits.length} hit${hits.length === 1 ? "" : "s"} in ${label}`;
     if (hits.length === 0) {
       const scope = books ? ` in ${Array.from(new Set(books)).join(", ")}` : "";
-      const result = `No verses contain "${query}"${scope} (searched ${label}).`;
-      return { ok: true, result, summary };
+      return succeeded(`No verses contain "${query}"${scope} (searched ${label}).`, summary);
     }
     const lines = hits.slice(0, limit).map(({ place, text }) => `${place} — ${text}`);
-    const result = [`Searched ${label}.`, "", ...lines];
-    if (hits.length <= limit) return { ok: true, result: result.join("\n"), summary };
+    const result = [`Searched ${label}.`, "", ...lines].join("\n");
+    if (hits.length <= limit) return succeeded(result, summary);
     const more = Math.min(MAX_LIMIT, hits.length);
-    result.push(
-      "",
-      `[…showing top ${limit} of ${hits.length} hits, ranked by relevance. Pass \`limit: ${more}\` to retrieve more, or filter by \`books\` to scope down.]`,
-    );
-    return { ok: true, result: result.join("\n"), summary: `${summary} (showing ${limit})` };
+    const note = `[…showing top ${limit} of ${hits.length} hits, ranked by relevance. Pass \`limit: ${more}\` to retrieve more, or filter by \`books\` to scope down.]`;
+    return succeeded(`${result}\n\n${note}`, `${summary} (showing ${limit})`);
   },
 };
 
 /** What reads the Bible, or shows it to the person. */
-export const BIBLE_TOOLS: readonly AiToolModule[] = [
+export const BIBLE_TOOLS = defineTools("bible", "read", [
   openChapter,
   openVerse,
   getVerseTool,
   getChapterTool,
   searchBible,
-];
+]);
+
+function opened(place: string, what: "chapter" | "verse"): ToolExecution {
+  return succeeded(
+    `Opened ${place} in the reader. The user can now see the ${what}. Do not also call get_${what} unless they asked you to quote from it.`,
+    `Opened ${place}`,
+  );
+}
 
 function requireChapterRef(args: ToolArguments, prefix: string): ChapterCall {
   const [book, chapter] = [getString(args, "book"), getInt(args, "chapter")];

@@ -20,7 +20,8 @@ import {
 } from "../../graph/handlers";
 import { getArray, getInt, getStrictBool, getString } from "./arguments";
 import {
-  type AiToolModule,
+  type AiTool,
+  defineTools,
   succeeded,
   type ToolArguments,
   ToolError,
@@ -38,10 +39,8 @@ const FORCE_RANGES = {
   centerStrength: CENTER_RANGE,
 };
 
-const focusNote: AiToolModule<{ path: string }> = {
+const focusNote: AiTool<{ path: string }> = {
   name: "graph_focus_note",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const absolutePath = await resolveStudyPath(context, path, "Graph focus");
@@ -54,10 +53,8 @@ const focusNote: AiToolModule<{ path: string }> = {
   },
 };
 
-const setScope: AiToolModule<GraphControlsPatch> = {
+const setScope: AiTool<GraphControlsPatch> = {
   name: "graph_set_scope",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse(args) {
     const patch: GraphControlsPatch = {};
     const scope = getString(args, "scope");
@@ -91,10 +88,8 @@ const setScope: AiToolModule<GraphControlsPatch> = {
   },
 };
 
-const setColorMode: AiToolModule<{ colorMode: "none" | "topic" }> = {
+const setColorMode: AiTool<{ colorMode: "none" | "topic" }> = {
   name: "graph_set_color_mode",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse(args) {
     const colorMode = getString(args, "colorMode");
     if (colorMode === "none" || colorMode === "topic") return { colorMode };
@@ -110,10 +105,8 @@ const setColorMode: AiToolModule<{ colorMode: "none" | "topic" }> = {
 };
 
 /** A field that is left out leaves its filter alone, an empty one clears it. */
-const applyFilters: AiToolModule<GraphControlsPatch> = {
+const applyFilters: AiTool<GraphControlsPatch> = {
   name: "graph_apply_filters",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse(args) {
     const patch: GraphControlsPatch = {};
     const [tags, folders] = [getTexts(args, "selectedTags"), getTexts(args, "selectedFolders")];
@@ -131,10 +124,8 @@ const applyFilters: AiToolModule<GraphControlsPatch> = {
   },
 };
 
-const addGroup: AiToolModule<{ query: string; color: number | null }> = {
+const addGroup: AiTool<{ query: string; color: number | null }> = {
   name: "graph_add_group",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse(args) {
     const query = getString(args, "query").trim();
     if (query === "") {
@@ -163,10 +154,8 @@ const addGroup: AiToolModule<{ query: string; color: number | null }> = {
   },
 };
 
-const removeGroup: AiToolModule<{ query: string; index: number | null; clear: boolean }> = {
+const removeGroup: AiTool<{ query: string; index: number | null; clear: boolean }> = {
   name: "graph_remove_group",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse(args) {
     const query = getString(args, "query").trim();
     const index = getInt(args, "index");
@@ -205,10 +194,8 @@ const removeGroup: AiToolModule<{ query: string; index: number | null; clear: bo
   },
 };
 
-const setForces: AiToolModule<Partial<GraphForces>> = {
+const setForces: AiTool<Partial<GraphForces>> = {
   name: "graph_set_forces",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse(args) {
     const forces: Partial<GraphForces> = {};
     for (const name of forceNames()) {
@@ -225,10 +212,8 @@ const setForces: AiToolModule<Partial<GraphForces>> = {
   },
 };
 
-const fit: AiToolModule = {
+const fit: AiTool = {
   name: "graph_fit",
-  kind: "graph-mutate",
-  parallelGroup: "sequential",
   parse: () => null,
   async execute() {
     broadcastGraphFit();
@@ -239,10 +224,8 @@ const fit: AiToolModule = {
   },
 };
 
-const getView: AiToolModule = {
+const getView: AiTool = {
   name: "graph_get_view",
-  kind: "graph-mutate",
-  parallelGroup: "read",
   parse: () => null,
   async execute() {
     const state = getGraphViewState();
@@ -260,16 +243,18 @@ const getView: AiToolModule = {
 };
 
 /** What sets the graph, and tells how it is set. */
-export const GRAPH_VIEW_TOOLS: readonly AiToolModule[] = [
-  focusNote,
-  setScope,
-  setColorMode,
-  applyFilters,
-  addGroup,
-  removeGroup,
-  setForces,
-  fit,
-  getView,
+export const GRAPH_VIEW_TOOLS = [
+  ...defineTools("graph-mutate", "sequential", [
+    focusNote,
+    setScope,
+    setColorMode,
+    applyFilters,
+    addGroup,
+    removeGroup,
+    setForces,
+    fit,
+  ]),
+  ...defineTools("graph-mutate", "read", [getView]),
 ];
 
 /** The groups as they were sent last, and what the graph had reported by then. */

@@ -2,7 +2,8 @@ import { resolve } from "node:path";
 import type { LinkRef } from "../../../shared/links/records";
 import { getInt, getString } from "./arguments";
 import {
-  type AiToolModule,
+  type AiTool,
+  defineTools,
   succeeded,
   type ToolContext,
   ToolError,
@@ -20,10 +21,8 @@ const DEFAULT_LIMIT = 10;
 const MAX_LIMIT = 50;
 const MAX_TAGGED = 100;
 
-const getBacklinks: AiToolModule<{ path: string }> = {
+const getBacklinks: AiTool<{ path: string }> = {
   name: "get_backlinks",
-  kind: "graph",
-  parallelGroup: "read",
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const note = await findAskedNote(context, path, "Backlinks", "backlinks");
@@ -42,10 +41,8 @@ const getBacklinks: AiToolModule<{ path: string }> = {
   },
 };
 
-const getOutgoingLinks: AiToolModule<{ path: string }> = {
+const getOutgoingLinks: AiTool<{ path: string }> = {
   name: "get_outgoing_links",
-  kind: "graph",
-  parallelGroup: "read",
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const note = await findAskedNote(context, path, "Outgoing links", "outgoing links");
@@ -66,10 +63,8 @@ const getOutgoingLinks: AiToolModule<{ path: string }> = {
   },
 };
 
-const findRelatedNotes: AiToolModule<{ path: string; depth: number }> = {
+const findRelatedNotes: AiTool<{ path: string; depth: number }> = {
   name: "find_related_notes",
-  kind: "graph",
-  parallelGroup: "read",
   parse: (args) => ({
     path: getString(args, "path"),
     depth: wholeUpTo(MAX_DEPTH, getInt(args, "depth")) ?? DEFAULT_DEPTH,
@@ -86,10 +81,8 @@ const findRelatedNotes: AiToolModule<{ path: string; depth: number }> = {
   },
 };
 
-const findOrphanNotes: AiToolModule = {
+const findOrphanNotes: AiTool = {
   name: "find_orphan_notes",
-  kind: "graph",
-  parallelGroup: "read",
   parse: () => null,
   async execute(_parsed, context) {
     if (!isReady(context)) return notReady("Orphans");
@@ -102,10 +95,8 @@ const findOrphanNotes: AiToolModule = {
   },
 };
 
-const findHubNotes: AiToolModule<{ limit: number }> = {
+const findHubNotes: AiTool<{ limit: number }> = {
   name: "find_hub_notes",
-  kind: "graph",
-  parallelGroup: "read",
   parse: (args) => ({ limit: wholeUpTo(MAX_LIMIT, getInt(args, "limit")) ?? DEFAULT_LIMIT }),
   async execute({ limit }, context) {
     if (!isReady(context)) return notReady("Hubs");
@@ -120,10 +111,8 @@ const findHubNotes: AiToolModule<{ limit: number }> = {
   },
 };
 
-const findNotesByTag: AiToolModule<{ tag: string }> = {
+const findNotesByTag: AiTool<{ tag: string }> = {
   name: "find_notes_by_tag",
-  kind: "graph",
-  parallelGroup: "read",
   parse(args) {
     const tag = getString(args, "tag").trim();
     if (tag === "") throw new ToolError("Error: tag is required.", "Tag lookup failed: empty tag");
@@ -140,14 +129,14 @@ const findNotesByTag: AiToolModule<{ tag: string }> = {
 };
 
 /** What tells how the notes hang together. */
-export const LINK_TOOLS: readonly AiToolModule[] = [
+export const LINK_TOOLS = defineTools("graph", "read", [
   getBacklinks,
   getOutgoingLinks,
   findRelatedNotes,
   findOrphanNotes,
   findHubNotes,
   findNotesByTag,
-];
+]);
 
 async function findAskedNote(
   context: ToolContext,

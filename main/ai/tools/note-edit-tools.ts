@@ -2,7 +2,8 @@ import { getNewText, getStrictBool, getString } from "./arguments";
 import { changeNote, findNote } from "./note-changes";
 import { truncatePreview } from "./previews";
 import {
-  type AiToolModule,
+  type AiTool,
+  defineTools,
   succeeded,
   type ToolArguments,
   ToolError,
@@ -20,10 +21,8 @@ import {
   replacePassage,
 } from "./text-edits";
 
-const editNote: AiToolModule<EditCall> = {
+const editNote: AiTool<EditCall> = {
   name: "edit_note",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({
     path: getString(args, "path"),
     oldString: getString(args, "old_string"),
@@ -56,10 +55,8 @@ const editNote: AiToolModule<EditCall> = {
   }),
 };
 
-const moveBlockTool: AiToolModule<MoveCall> = {
+const moveBlockTool: AiTool<MoveCall> = {
   name: "move_block",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({
     path: getString(args, "path"),
     block: getString(args, "block"),
@@ -104,10 +101,8 @@ const moveBlockTool: AiToolModule<MoveCall> = {
   }),
 };
 
-const insertAtAnchorTool: AiToolModule<InsertCall> = {
+const insertAtAnchorTool: AiTool<InsertCall> = {
   name: "insert_at_anchor",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({
     path: getString(args, "path"),
     anchor: getString(args, "anchor"),
@@ -146,10 +141,8 @@ const insertAtAnchorTool: AiToolModule<InsertCall> = {
   }),
 };
 
-const findAndReplace: AiToolModule<ReplaceCall> = {
+const findAndReplace: AiTool<ReplaceCall> = {
   name: "find_and_replace",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({
     path: getString(args, "path"),
     find: getString(args, "find"),
@@ -177,12 +170,12 @@ const findAndReplace: AiToolModule<ReplaceCall> = {
 };
 
 /** What changes the text within a note. */
-export const NOTE_EDIT_TOOLS: readonly AiToolModule[] = [
+export const NOTE_EDIT_TOOLS = defineTools("fs", "sequential", [
   editNote,
   moveBlockTool,
   insertAtAnchorTool,
   findAndReplace,
-];
+]);
 
 /** Having found nothing, or changed nothing, is no failure. */
 function tellReplaced(

@@ -6,7 +6,7 @@ import { inTurn } from "../../notes/turns";
 import { getArray, getString } from "./arguments";
 import { findNote } from "./note-changes";
 import {
-  type AiToolModule,
+  type AiTool,
   succeeded,
   type ToolArguments,
   type ToolContext,
@@ -45,10 +45,8 @@ interface PreparedPack {
   warnings: string[];
 }
 
-export const createNotePack: AiToolModule<PackCall> = {
+export const createNotePack: AiTool<PackCall> = {
   name: "create_note_pack",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse(args) {
     const notes = (getArray(args, "notes") ?? []).map((item) => {
       const note = (item ?? {}) as ToolArguments; // of any type: then it has neither

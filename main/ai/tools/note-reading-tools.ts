@@ -5,7 +5,7 @@ import { inTurn } from "../../notes/turns";
 import { collectFiles, type WalkEntry } from "../../notes/walk";
 import { readFile } from "../../study/note-files";
 import { getStrictBool, getString } from "./arguments";
-import { type AiToolModule, type ToolContext, ToolError } from "./registry";
+import { type AiTool, defineTools, succeeded, type ToolContext, ToolError } from "./registry";
 import {
   readNoteFile,
   relativeToStudy,
@@ -34,10 +34,8 @@ const RESERVED_TOP_LEVEL_FOLDERS: ReadonlySet<string> = new Set([
 
 const collator = new Intl.Collator(undefined, { sensitivity: "base" });
 
-const readNote: AiToolModule<{ path: string }> = {
+const readNote: AiTool<{ path: string }> = {
   name: "read_note",
-  kind: "fs",
-  parallelGroup: "read",
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const absolutePath = await resolveStudyPath(context, path, "Read");
@@ -48,14 +46,12 @@ const readNote: AiToolModule<{ path: string }> = {
     const rest = text.length - shownChars;
     const suffix = rest > 0 ? `\n\n[…note truncated; ${rest} more characters not shown]` : "";
     const result = `<note path="${path}">\n${text.slice(0, shownChars)}${suffix}\n</note>`;
-    return { ok: true, result, summary: `Read ${path}` };
+    return succeeded(result, `Read ${path}`);
   },
 };
 
-const listNotes: AiToolModule<{ folder: string; includeLibrary: boolean }> = {
+const listNotes: AiTool<{ folder: string; includeLibrary: boolean }> = {
   name: "list_notes",
-  kind: "fs",
-  parallelGroup: "read",
   parse: (args) => ({
     folder: getString(args, "folder"),
     includeLibrary: getStrictBool(args, "include_library"),
@@ -70,18 +66,15 @@ const listNotes: AiToolModule<{ folder: string; includeLibrary: boolean }> = {
       .sort(collator.compare);
     const isCut = paths.length === LIST_NOTES_MAX;
     const marker = isCut ? `\n\n[…truncated at ${LIST_NOTES_MAX} entries]` : "";
-    return {
-      ok: true,
-      result: paths.length > 0 ? paths.join("\n") + marker : "(no notes found)",
-      summary: `Listed ${paths.length} notes${folder && ` in ${folder}`}`,
-    };
+    return succeeded(
+      paths.length > 0 ? paths.join("\n") + marker : "(no notes found)",
+      `Listed ${paths.length} notes${folder && ` in ${folder}`}`,
+    );
   },
 };
 
-const searchNotes: AiToolModule<{ query: string; includeLibrary: boolean }> = {
+const searchNotes: AiTool<{ query: string; includeLibrary: boolean }> = {
   name: "search_notes",
-  kind: "fs",
-  parallelGroup: "read",
   parse: (args) => ({
     query: getString(args, "query").trim(),
     includeLibrary: getStrictBool(args, "include_library"),
@@ -94,17 +87,15 @@ const searchNotes: AiToolModule<{ query: string; includeLibrary: boolean }> = {
       const advice = includeLibrary
         ? "."
         : " (library/pack notes were excluded — pass include_library: true to also search them).";
-      return { ok: true, result: `No matches for "${query}"${advice}`, summary };
+      return succeeded(`No matches for "${query}"${advice}`, summary);
     }
     const entries = hits.map(({ path, snippet }, i) => `${i + 1}. ${path}\n   ${snippet}`);
-    return { ok: true, result: entries.join("\n\n"), summary };
+    return succeeded(entries.join("\n\n"), summary);
   },
 };
 
-const openNote: AiToolModule<{ path: string }> = {
+const openNote: AiTool<{ path: string }> = {
   name: "open_note",
-  kind: "fs",
-  parallelGroup: "read",
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const absolutePath = await resolveStudyPath(context, path, "Open");
@@ -112,21 +103,20 @@ const openNote: AiToolModule<{ path: string }> = {
     const advice = `Error: no note exists at "${path}". Search or list first to confirm the path.`;
     await requireFileExists(absolutePath, path, "Open", advice);
     broadcastNavigate({ kind: "note", absolutePath });
-    return {
-      ok: true,
-      result: `Opened "${path}" in the user's editor. The user can now see this note. Do not also call read_note for it unless they asked you to summarise or quote from it.`,
-      summary: `Opened ${path}`,
-    };
+    return succeeded(
+      `Opened "${path}" in the user's editor. The user can now see this note. Do not also call read_note for it unless they asked you to summarise or quote from it.`,
+      `Opened ${path}`,
+    );
   },
 };
 
 /** What finds notes and tells what they say. */
-export const NOTE_READING_TOOLS: readonly AiToolModule[] = [
+export const NOTE_READING_TOOLS = defineTools("fs", "read", [
   readNote,
   listNotes,
   searchNotes,
   openNote,
-];
+]);
 
 /** The notes below a folder, in the order of the disk. */
 function collectNotes(root: string, includeReserved: boolean): Promise<WalkEntry[]> {

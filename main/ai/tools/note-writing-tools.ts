@@ -11,8 +11,9 @@ import { moveEntry } from "../../study/moves";
 import { deleteFile } from "../../study/note-files";
 import { getNewText, getString } from "./arguments";
 import { changeNote, findNote } from "./note-changes";
+import { createNotePack } from "./note-pack-tool";
 import { firstLines, readForPreview, truncatePreview } from "./previews";
-import { type AiToolModule, succeeded, ToolError } from "./registry";
+import { type AiTool, defineTools, succeeded, ToolError } from "./registry";
 import {
   createNoteFile,
   diskFailure,
@@ -22,10 +23,8 @@ import {
   requireVisible,
 } from "./study-paths";
 
-const renameNote: AiToolModule<{ path: string; newPath: string }> = {
+const renameNote: AiTool<{ path: string; newPath: string }> = {
   name: "rename_note",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({ path: getString(args, "path"), newPath: getString(args, "new_path") }),
   async execute({ path, newPath }, context) {
     const from = (await findNote(context, path, "Rename")).absolutePath;
@@ -74,10 +73,8 @@ const renameNote: AiToolModule<{ path: string; newPath: string }> = {
   }),
 };
 
-const createNote: AiToolModule<{ path: string; body: string }> = {
+const createNote: AiTool<{ path: string; body: string }> = {
   name: "create_note",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({
     path: getString(args, "path"),
     body: getNewText(args, "body", "Create"),
@@ -99,10 +96,8 @@ const createNote: AiToolModule<{ path: string; body: string }> = {
   }),
 };
 
-const appendToNote: AiToolModule<{ path: string; body: string }> = {
+const appendToNote: AiTool<{ path: string; body: string }> = {
   name: "append_to_note",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({
     path: getString(args, "path"),
     body: getNewText(args, "body", "Append"),
@@ -118,10 +113,8 @@ const appendToNote: AiToolModule<{ path: string; body: string }> = {
   preview: ({ path, body }) => ({ preview: `Append to "${path}":\n\n${truncatePreview(body)}` }),
 };
 
-const clearNote: AiToolModule<{ path: string }> = {
+const clearNote: AiTool<{ path: string }> = {
   name: "clear_note",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const note = await findNote(context, path, "Clear");
@@ -143,10 +136,8 @@ const clearNote: AiToolModule<{ path: string }> = {
   },
 };
 
-const deleteNote: AiToolModule<{ path: string }> = {
+const deleteNote: AiTool<{ path: string }> = {
   name: "delete_note",
-  kind: "fs",
-  parallelGroup: "sequential",
   parse: (args) => ({ path: getString(args, "path") }),
   async execute({ path }, context) {
     const { absolutePath } = await findNote(context, path, "Delete");
@@ -166,10 +157,8 @@ const deleteNote: AiToolModule<{ path: string }> = {
   },
 };
 
-const applySlashCommand: AiToolModule<(typeof AI_SLASH_COMMANDS)[number]["id"]> = {
+const applySlashCommand: AiTool<(typeof AI_SLASH_COMMANDS)[number]["id"]> = {
   name: "apply_slash_command",
-  kind: "editor",
-  parallelGroup: "sequential",
   parse(args) {
     const id = getString(args, "id");
     if (isAiSlashCommandId(id)) return id;
@@ -195,11 +184,14 @@ const applySlashCommand: AiToolModule<(typeof AI_SLASH_COMMANDS)[number]["id"]> 
 };
 
 /** What writes, moves and deletes whole notes, and what formats the open one. */
-export const NOTE_WRITING_TOOLS: readonly AiToolModule[] = [
-  renameNote,
-  createNote,
-  appendToNote,
-  clearNote,
-  deleteNote,
-  applySlashCommand,
+export const NOTE_WRITING_TOOLS = [
+  ...defineTools("fs", "sequential", [
+    renameNote,
+    createNote,
+    createNotePack,
+    appendToNote,
+    clearNote,
+    deleteNote,
+  ]),
+  ...defineTools("editor", "sequential", [applySlashCommand]),
 ];

@@ -69,11 +69,9 @@ type ToolKind = "fs" | "bible" | "graph" | "graph-mutate" | "editor";
 export type ParallelGroup = "read" | "sequential";
 
 /** One tool: how it reads its arguments, and what it does. */
-export interface AiToolModule<Parsed = unknown> {
+export interface AiTool<Parsed = unknown> {
   /** Its name in the catalogue. */
   name: string;
-  kind: ToolKind;
-  parallelGroup: ParallelGroup;
   /** Looks at the arguments alone: it also runs before the person has allowed the call. */
   parse(args: ToolArguments): Parsed;
   /** Fails with a `ToolError`. */
@@ -88,6 +86,19 @@ export interface AiToolModule<Parsed = unknown> {
 
 export interface ToolPreview {
   preview: string;
+}
+
+export interface AiToolModule<Parsed = unknown> extends AiTool<Parsed> {
+  kind: ToolKind;
+  parallelGroup: ParallelGroup;
+}
+
+export function defineTools(
+  kind: ToolKind,
+  parallelGroup: ParallelGroup,
+  tools: readonly AiTool[],
+): AiToolModule[] {
+  return tools.map((tool) => ({ ...tool, kind, parallelGroup }));
 }
 
 /** The tools that can run, by their names. */
