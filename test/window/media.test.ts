@@ -16,11 +16,11 @@ const STUDY = {
   panes: [["Sermon.md", "Verses.md"]],
 };
 
-async function record(page: Page): Promise<void> {
+async function record(page: Page, words = ""): Promise<void> {
   await page.getByText("First words.").click();
   await page.keyboard.press("Control+End");
   await page.keyboard.press("Enter");
-  await page.keyboard.type("/record");
+  await page.keyboard.type(`${words}/record`);
   await page.getByText("Record audio").click();
   await page.getByRole("status").getByText("Recording", { exact: true }).waitFor();
 }
@@ -182,7 +182,7 @@ test("a recording outlasts other views, the window and a crash", async () => {
   const { page, folders } = first;
   await pickStudy(page, study);
 
-  await record(page);
+  await record(page, "Sermon audio: ");
   await awaitPiece(study);
   await page.keyboard.press("Control+e");
   await page.getByRole("button", { name: "Save" }).click();
@@ -194,18 +194,18 @@ test("a recording outlasts other views, the window and a crash", async () => {
   const [saved] = await readRecordings(study);
   await expect
     .poll(() => readFile(sermon, "utf8"))
-    .toBe(`First words.\n\n![[recordings/${saved}]]`);
+    .toBe(`First words.\n\nSermon audio: ![[recordings/${saved}]]`);
 
   // By way of the mind map and the slides.
   for (let i = 0; i < 3; i++) await page.keyboard.press("Control+e");
   await page.getByRole("textbox", { name: "Note text" }).waitFor();
   await page.getByRole("tab", { name: "Verses" }).click();
-  await record(page);
+  await record(page, "Sermon audio: ");
   await awaitPiece(study);
   await first.closeWindow();
   const verses = await readFile(join(study, "Verses.md"), "utf8");
   const closed = (await readRecordings(study)).find((name) => name !== saved);
-  expect(verses).toBe(`First words.\n\n![[recordings/${closed}]]`);
+  expect(verses).toBe(`First words.\n\nSermon audio: ![[recordings/${closed}]]`);
 
   const second = await startProgram({ env: FAKE_DEVICES, folders });
   await second.page.getByRole("button", { name: "Open an existing folder" }).click();

@@ -6,13 +6,14 @@ import { findPlaceBelowWords } from "./below-words";
 // "¦" stands for the caret, and "@" for the place below.
 test.each([
   ["below the paragraph around it", "one ¦two\nsix\n\nten", "one two\nsix@\n\nten"],
-  ["below the sentence that is being written", "one ¦\n", "one @\n"],
+  ["nowhere behind the words of its line", "one: ¦\ntwo", null],
+  ["nowhere before them", "one\n¦two", null],
   ["right below a heading", "## o¦ne\ntwo", "## one@\ntwo"],
   ["above the next heading", "o¦ne\n## two", "one@\n## two"],
   ["below a table", "|a|\n|-|\n| ¦|\n\ntwo", "|a|\n|-|\n| |@\n\ntwo"],
   [
     "behind an earlier recording and its transcript",
-    "one¦\n\n![[a.webm]]\n> [!transcript]\n> a\n\ntwo",
+    "o¦ne\n\n![[a.webm]]\n> [!transcript]\n> a\n\ntwo",
     "one\n\n![[a.webm]]\n> [!transcript]\n> a@\n\ntwo",
   ],
   ["below code with empty lines", "```\n# a¦\n\nb\n```\n\ntwo", "```\n# a\n\nb\n```@\n\ntwo"],

@@ -1,4 +1,5 @@
 import type { EditorState } from "@codemirror/state";
+import { findSide } from "../hidden-text";
 import { findCodeEnd } from "../quotes";
 
 /** What a line may hold without any words: the number of a list item, and embeds. */
@@ -10,12 +11,14 @@ const EMBEDS_BELOW_RE = /^(?:\n+!\[\[[^[\]\n]*\]\].*(?:\n(?=.*\S).*)*)*/;
 
 /**
  * The end of the paragraph, table or code around a place, and of the embeds right below it. `null` on a line
- * without any words.
+ * without any words, and for a caret that doesn't stand among them.
  */
 export function findPlaceBelowWords(state: EditorState, at: number): number | null {
   const { text, to } = state.doc.lineAt(at);
   const isInCode = findCodeEnd(state, at) !== null;
-  if (!isInCode && !/[\p{L}\p{N}|]/u.test(text.replace(NO_WORDS_RE, ""))) return null;
+  const hasWords = /[\p{L}\p{N}|]/u.test(text.replace(NO_WORDS_RE, ""));
+  const isBeside = state.selection.main.empty && findSide(state, at) !== "among";
+  if (!isInCode && (!hasWords || isBeside)) return null;
   const end = !isInCode && HEADING_RE.test(text) ? to : findParagraphEnd(state, to);
   const [embeds = ""] = EMBEDS_BELOW_RE.exec(state.sliceDoc(end)) ?? [];
   return end + embeds.length;

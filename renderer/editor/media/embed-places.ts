@@ -56,14 +56,8 @@ export function holdEmbedPlace(note: EditableNote): EmbedPlace {
         return;
       }
       if (passage?.replace(markup)) return;
-      if (!view) {
-        writeWhereLeft(note, (state) => embedAtCaret(state, markup, passage?.text));
-        return;
-      }
-      const now = findCaret(view);
-      const from = now === caret ? now : findStartOfWord(view, now);
-      if (from === now) writeAtCaret(view, markup);
-      else view.dispatch({ changes: { from, insert: markup }, scrollIntoView: view.hasFocus });
+      if (view) writeBesideWord(view, markup, caret);
+      else writeWhereLeft(note, (state) => embedAtCaret(state, markup, passage?.text));
     },
     release: () => passage?.release(),
   });
@@ -74,6 +68,8 @@ export function holdEmbedPlace(note: EditableNote): EmbedPlace {
  * to copy them. Among words, or in a table, it goes below them.
  */
 export function holdRecordingPlace(note: EditableNote): EmbedPlace {
+  const shown = findView(note);
+  const caret = shown && findCaret(shown);
   return holdPlace(note, {
     insert(markup, view) {
       const insert = `\n\n${markup}`;
@@ -86,7 +82,7 @@ export function holdRecordingPlace(note: EditableNote): EmbedPlace {
       }
       startLineBelowFrontmatter(view);
       const from = findPlaceBelow(note, view.state, findCaret(view));
-      if (from === null) return writeAtCaret(view, markup);
+      if (from === null) return writeBesideWord(view, markup, caret);
       // The caret stays where somebody may be writing.
       const effects = view.hasFocus ? EditorView.scrollIntoView(from + insert.length) : [];
       view.dispatch({ changes: { from, insert }, effects });
@@ -152,6 +148,14 @@ function findStartOfWord(view: EditorView, caret: number): number {
   const { from, text } = view.state.doc.lineAt(caret);
   const word = /(?:!?\[\[[^[\]]*|[^\s\]|]*[\p{L}\p{M}\p{N}])$/u.exec(text.slice(0, caret - from));
   return reference?.from ?? (word ? from + word.index : caret);
+}
+
+/** At the caret, or before the word that one has begun to type since that was at `oldCaret`. */
+function writeBesideWord(view: EditorView, insert: string, oldCaret: number | undefined): void {
+  const caret = findCaret(view);
+  const from = caret === oldCaret ? caret : findStartOfWord(view, caret);
+  if (from === caret) writeAtCaret(view, insert);
+  else view.dispatch({ changes: { from, insert }, scrollIntoView: view.hasFocus });
 }
 
 function writeAtCaret(view: EditorView, insert: string): void {
