@@ -29,7 +29,7 @@ test.each([
 test("tells where a word stands and how often", async () => {
   const [hit] = search(await buildSearchIndex("/study", notes), "gift gift");
   expect(hit).toMatchObject({ path: "/study/Topics/Grace.md", name: "Grace", matchCount: 3 });
-  expect(hit?.snippet[1]).toEqual({ text: "gift", highlight: true });
+  expect(hit?.snippet[1]).toEqual({ text: "gift. Gift", highlight: true });
 });
 
 test.each([
@@ -43,6 +43,33 @@ test.each([
     query,
   );
   expect(hit?.snippet.map(({ text }) => text).join("")).toMatch(excerpt);
+});
+
+test.each([
+  ["as they are typed", "armour of god", "armour of God"],
+  ["in quotes, the last one half typed", '"armour of go', "armour of Go"],
+  [
+    "with signs and a line's end between them",
+    "stand, therefore: having",
+    "Stand therefore,\n> having",
+  ],
+  ["without their accents", "la priere de", "la prière de"],
+])("puts a note with all words together first, %s", async (_name, query, passage) => {
+  const index = await buildSearchIndex("/study", [
+    {
+      path: "/study/Song of Songs.md",
+      content: "Of armour, of love, of prière and of God: having stand",
+    },
+    {
+      path: "/study/Paul.md",
+      content: `Put on God. ${"word ".repeat(99)} the armour of God, la prière de Paul. Stand therefore,\n> having`,
+    },
+  ]);
+  const [hit] = search(index, query);
+  expect(hit?.name).toBe("Paul");
+  expect(hit?.snippet.filter(({ highlight }) => highlight).map(({ text }) => text)).toEqual([
+    passage,
+  ]);
 });
 
 test.each([
@@ -66,7 +93,7 @@ const SCRIPTS: Record<string, [text: string, searches: Record<string, string[]>]
       priere: ["prière"],
       "prie\u0300re": ["prière"],
       milosc: ["miłość"],
-      "duc tin": ["Đức", "Tin"],
+      "duc tin": ["Đức Tin"],
     },
   ],
   Greek: ["ὁ θεὸς ἀγάπη ἐστίν, ὁ λόγος", { αγαπη: ["ἀγάπη"], ΛΟΓΟΣ: ["λόγος"], θεοσ: ["θεὸς"] }],
@@ -86,6 +113,10 @@ const SCRIPTS: Record<string, [text: string, searches: Record<string, string[]>]
     { 하나님: ["하나님"], 사랑: ["사랑"], ["세상".normalize("NFD")]: ["세상"] },
   ],
   Devanagari: ["परमेश्वर प्रेम है", { प्रेम: ["प्रेम"], परमेश्वर: ["परमेश्वर"] }],
+  Thai: ["เพราะว่าพระเจ้าทรงรักโลก", { พระเจ้า: ["พระเจ้า"], รักโลก: ["รักโลก"] }],
+  Lao: ["ພຣະເຈົ້າຊົງຮັກໂລກ", { ຮັກ: ["ຮັກ"] }],
+  Khmer: ["ព្រះស្រឡាញ់មនុស្សលោក", { មនុស្ស: ["មនុស្ស"] }],
+  Burmese: ["ဘုရားသခင်သည်လောကကိုချစ်တော်မူ", { လောက: ["လောက"] }],
   Armenian: ["Աստված սեր է", { ԱՍՏՎԱԾ: ["Աստված"], սեր: ["սեր"] }],
 };
 

@@ -41,8 +41,11 @@ const LONGEST_DOC = 50_000;
 // could not be found.
 const WORD_RE = /[^\s\p{Z}\p{P}=`~|^<>$+]+/gu;
 
-/** Chinese and Japanese, which have no blanks between their words. */
-const UNSPACED_RE = /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}]+/gu;
+/** Chinese, Japanese, Thai, Lao, Khmer and Burmese, which have no blanks between their words. */
+const UNSPACED_RE =
+  /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu;
+
+const BETWEEN_WORDS_RE = /[^\p{L}\p{M}\p{N}]+/gu;
 
 /** Words up to this length are taken as they are typed: one letter away from "the" are dozens. */
 const LONGEST_EXACT_WORD = 3;
@@ -62,9 +65,13 @@ export async function buildSearchIndex(
   const docs = new MiniSearch<SearchDoc>({
     // The place is the path within the study, as what stands before it is the same for all notes.
     fields: ["name", "place", "content"],
-    storeFields: ["id", "path", "name", "content"],
-    extractField: (doc, field) =>
-      field === "place" ? (relativePath(studyPath, doc.path) ?? "") : doc[field as keyof SearchDoc],
+    storeFields: ["id", "path", "name", "content", "words"],
+    extractField(doc, field) {
+      if (field === "place") return relativePath(studyPath, doc.path) ?? "";
+      // Kept with each note: for thousands it takes longer than a search may.
+      if (field === "words") return joinWords(`${doc.name}\n${doc.content}`);
+      return doc[field as keyof SearchDoc];
+    },
     tokenize: (text) => listWords(text, cutIntoPairs),
     processTerm: (term) => term,
     searchOptions: {
@@ -118,36 +125,74 @@ export function updateSearchDoc({ saved }: NoteSearchIndex, path: string, text: 
   saved.set(path, text);
 }
 
-/** The notes with any of the query's words, or one like it, the best first. */
+/**
+ * The notes with any of the query's words, or one like it, the best first. Those that hold all of them together, as
+ * they are typed, stand before the others.
+ */
 export function search(index: NoteSearchIndex, query: string): SearchHit[] {
   if (query.trim() === "") return [];
   takeInSaved(index);
   const terms = Array.from(new Set(extractTerms(foldLetters(query)).flatMap(listSpellings)));
-  const hits = new Map<string, SearchHit>();
   // An "s" by itself would be found in every note, as the beginning of some word.
-  const words = query.replace(ELIDED_LETTER_RE, " ");
-  for (const { path, name, score } of index.docs.search(words)) {
+  const asked = query.replace(ELIDED_LETTER_RE, " ");
+  const found = index.docs.search(asked);
+  const parts = listWords(asked, cutIntoWholePairs);
+  const phrase = readPhrase(query);
+  const together = new Set(
+    found.filter(
+      ({ terms, words }) =>
+        // Few notes have each word, so few texts are gone through.
+        parts.every((part) => terms.some((term) => term.startsWith(part))) &&
+        words.includes(phrase),
+    ),
+  );
+  const question = { index, terms, phrase: makePhraseRe(phrase) };
+  const hits = new Map<string, SearchHit>();
+  for (const doc of [...together, ...found.filter((doc) => !together.has(doc))]) {
+    const { path, name, score } = doc;
     // A long note counts by its best part.
-    if (!hits.has(path)) hits.set(path, new FoundNote(path, name, score, index, terms));
+    if (!hits.has(path)) hits.set(path, new FoundNote(path, name, score, question));
   }
   return Array.from(hits.values());
 }
 
+/** A text's words, folded, with one blank before each, whatever signs and line ends stand there. */
+function joinWords(text: string): string {
+  return ` ${foldLetters(text)}`.replace(BETWEEN_WORDS_RE, " ").trimEnd();
+}
+
+/** The same of what is looked for. It begins with a word; without blanks between words, anywhere. */
+function readPhrase(query: string): string {
+  const words = joinWords(query);
+  return words.search(UNSPACED_RE) === 1 ? words.trimStart() : words;
+}
+
+/** Finds that in a folded text. */
+function makePhraseRe(phrase: string): RegExp {
+  const start = phrase.startsWith(" ") ? "(?<![\\p{L}\\p{M}\\p{N}])" : "";
+  return new RegExp(start + phrase.trim().replaceAll(" ", BETWEEN_WORDS_RE.source), "u");
+}
+
+/** What is looked for, and where. */
+interface Question {
+  index: NoteSearchIndex;
+  terms: readonly string[];
+  /** Finds all words together in a folded text. */
+  phrase: RegExp;
+}
+
 /** A common word is in every note, and a list shows a few: each is looked at when it is shown. */
 class FoundNote implements SearchHit {
-  #index: NoteSearchIndex;
-  #terms: readonly string[];
+  #question: Question;
   #places: Pick<SearchHit, "snippet" | "matchCount"> | null = null;
 
   constructor(
     readonly path: string,
     readonly name: string,
     readonly score: number,
-    index: NoteSearchIndex,
-    terms: readonly string[],
+    question: Question,
   ) {
-    this.#index = index;
-    this.#terms = terms;
+    this.#question = question;
   }
 
   get snippet(): SnippetSegment[] {
@@ -159,7 +204,7 @@ class FoundNote implements SearchHit {
   }
 
   #findPlaces() {
-    this.#places ??= findPlaces(readText(this.#index, this.path), this.#terms);
+    this.#places ??= findPlaces(readText(this.#question.index, this.path), this.#question);
     return this.#places;
   }
 }
@@ -167,7 +212,7 @@ class FoundNote implements SearchHit {
 /** The excerpt shows the properties above a note only for a word that stands nowhere else. */
 function findPlaces(
   text: string,
-  terms: readonly string[],
+  { terms, phrase }: Question,
 ): Pick<SearchHit, "snippet" | "matchCount"> {
   const { end } = parseFrontmatter(text);
   const above = foldLetters(text.slice(0, end));
@@ -181,10 +226,11 @@ function findPlaces(
   );
   const countInBody = countMatches(folded.text, parts);
   const countAbove = countMatches(above, parts);
+  const [passage] = phrase.exec(folded.text) ?? [];
   const snippet =
     countInBody === 0 && countAbove > 0
       ? buildSnippet(text, parts)
-      : buildSnippet(body, parts, { folded });
+      : buildSnippet(body, passage ? [passage] : parts, { folded });
   return { snippet, matchCount: countInBody + countAbove };
 }
 
