@@ -1,4 +1,6 @@
-const LIST_MARK_RE = /^\s*(?:[-*+]|\d+[.)])\s+/;
+/** Before the words of a list item, as a pattern. The page to read knows fewer: see `page-marks.ts`. */
+export const LIST_MARK = String.raw`(?:[-*+]|\d{1,9}[.)])`;
+const ITEM_RE = new RegExp(String.raw`^\s*${LIST_MARK}\s+`);
 
 /** So many columns further in than the text around, a line is code. */
 export const CODE_INDENT = 4;
@@ -11,7 +13,7 @@ export function findTextColumn<Above extends number | null>(
   line: string,
   above: Above,
 ): number | Above {
-  const mark = LIST_MARK_RE.exec(line)?.[0];
+  const mark = ITEM_RE.exec(line)?.[0];
   if (mark !== undefined) return countColumns(mark);
   return /^\S/.test(line) ? 0 : above;
 }

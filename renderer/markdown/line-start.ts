@@ -1,5 +1,5 @@
 import { CALLOUT_MARK_RE } from "./callout-grammar";
-import { countColumns } from "./indented-code";
+import { countColumns, LIST_MARK } from "./indented-code";
 
 /** What stands before the words of a line. */
 interface LineStart {
@@ -25,8 +25,9 @@ export function isSetIn(text: string, place: number): boolean {
   return /(?: {4}|\t)$/.test(text.slice(0, place));
 }
 
-const LINE_START_RE =
-  /^((?: {0,3}> ?)*)(\s*)(?:((?:[-*+]|\d{1,9}[.)]) +)(\[[ xX]\] +)?|(#{1,6} +))?/;
+const LINE_START_RE = new RegExp(
+  String.raw`^((?: {0,3}> ?)*)(\s*)(?:(${LIST_MARK} +)(\[[ xX]\] +)?|(#{1,6} +))?`,
+);
 
 export function readLineStart(text: string): LineStart {
   const [marks = "", quote = "", margin = "", item = "", box = "", hashes = ""] =

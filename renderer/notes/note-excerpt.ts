@@ -1,9 +1,6 @@
 import { parseFrontmatter } from "../../shared/front-matter";
 import { stripInlineMarkdown } from "../markdown/inline-markdown";
-
-/** Of quotes, callouts, lists and tasks, which may lie in each other. */
-const BLOCK_MARKS_RE =
-  /^(?:>\s*(?:\[!\w+\][-+]?\s*)?|(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\](?:\s+|$))?)+/;
+import { readLineStart } from "../markdown/line-start";
 
 /** What a note's first paragraph says, on one line. Headings, tags and pictures above it are passed over. */
 export function deriveNoteExcerpt(text: string | null, maxLength = 200): string {
@@ -11,7 +8,10 @@ export function deriveNoteExcerpt(text: string | null, maxLength = 200): string 
   const lines = text
     .slice(parseFrontmatter(text).end)
     .split("\n")
-    .map((line) => line.trim().replace(BLOCK_MARKS_RE, ""));
+    .map((line) => {
+      const { length, heading } = readLineStart(line.trim());
+      return line.trim().slice(length - heading.length);
+    });
   const start = lines.findIndex(
     (line) => !line.startsWith("#") && stripInlineMarkdown(line) !== "",
   );

@@ -6,6 +6,7 @@ import {
 } from "../markdown/callout-grammar";
 import { findClosingFence } from "../markdown/fences";
 import { isIndentedCode } from "../markdown/indented-code";
+import { isParagraphLine, PAGE_MARKS } from "../markdown/page-marks";
 import { findTableStarts, isTableSeparatorLine, looksLikeTableRow } from "../markdown/table";
 import { escapeHtml } from "./escape-html";
 import { type RenderOptions, renderInline } from "./inline";
@@ -41,8 +42,8 @@ const RULES: Rule[] = [
   readBreak,
   readHeading,
   readQuote,
-  makeListRule("ul", /^\s*[-*+]\s+/),
-  makeListRule("ol", /^\s*\d+\.\s+/),
+  makeListRule("ul", PAGE_MARKS.bullet),
+  makeListRule("ol", PAGE_MARKS.number),
 ];
 
 /**
@@ -130,17 +131,15 @@ function readTableInCode(lines: string[], start: number, { tables }: PageOptions
   return { html: `<pre><code>${escapeHtml(code.join("\n"))}</code></pre>`, end };
 }
 
-const BREAK_RE = /^\s{0,3}(?:-{3,}|\*{3,}|_{3,})\s*$/;
-
 function readBreak(lines: string[], start: number): Block | null {
-  return BREAK_RE.test(lines[start] ?? "") ? { html: '<hr class="rv-hr">', end: start + 1 } : null;
+  return PAGE_MARKS.rule.test(lines[start] ?? "")
+    ? { html: '<hr class="rv-hr">', end: start + 1 }
+    : null;
 }
-
-const HEADING_RE = /^(#{1,6})\s/;
 
 function readHeading(lines: string[], start: number, options: RenderOptions): Block | null {
   const line = lines[start] ?? "";
-  const level = HEADING_RE.exec(line)?.[1]?.length;
+  const level = PAGE_MARKS.heading.exec(line)?.[1]?.length;
   const text = line.slice(level).trim();
   if (level === undefined || text === "") return null;
   let end = text.length;
@@ -149,8 +148,6 @@ function readHeading(lines: string[], start: number, options: RenderOptions): Bl
   const words = text.slice(0, end).trimEnd() || "#";
   return { html: `<h${level}>${renderInline(words, options)}</h${level}>`, end: start + 1 };
 }
-
-const QUOTE_RE = /^\s{0,3}>/;
 
 const DEFAULT_TITLES: Record<CalloutVariant, string> = {
   note: "Note",
@@ -164,12 +161,12 @@ const DEFAULT_TITLES: Record<CalloutVariant, string> = {
  * the first column, each one begins a callout of its own, and without a title only the icon shows.
  */
 function readQuote(lines: string[], start: number, options: RenderOptions): Block | null {
-  const end = findEnd(lines, start, (line) => QUOTE_RE.test(line));
+  const end = findEnd(lines, start, (line) => PAGE_MARKS.quote.test(line));
   if (end === start) return null;
   const header = parseCalloutHeader((lines[start] ?? "").replace(/^\s{0,3}/, ""));
   const quoted = lines.slice(header ? start + 1 : start, end);
   const text = renderQuoted(
-    quoted.map((line) => line.replace(/^\s{0,3}>\s?/, "")),
+    quoted.map((line) => line.replace(PAGE_MARKS.quote, "")),
     options,
   );
   if (!header) return { html: `<blockquote>${text}</blockquote>`, end };
@@ -208,14 +205,13 @@ function makeListRule(tag: "ul" | "ol", marker: RegExp): Rule {
   };
 }
 
-/** A line of a list, or of text that belongs to one of its items. */
-const IN_LIST_RE = /^\s*(?:[-*+]|\d+\.)\s|^(?: {2}|\t)/;
-
 /** An outline goes on counting below what stands under one of its numbers. Other lists begin with 1. */
 function findFirstNumber(lines: string[], start: number): number {
   let above = start - 1;
   while (lines[above]?.trim() === "") above--;
-  return IN_LIST_RE.test(lines[above] ?? "") ? Number.parseInt(lines[start] ?? "", 10) : 1;
+  const inList = [PAGE_MARKS.bullet, PAGE_MARKS.number, /^(?: {2}|\t)/]; // or text of one of its items
+  const isInList = inList.some((mark) => mark.test(lines[above] ?? ""));
+  return isInList ? Number.parseInt(lines[start] ?? "", 10) : 1;
 }
 
 /** All items stand side by side, whatever their indentation. */
@@ -225,14 +221,10 @@ function renderListItems(items: string[], options: RenderOptions): string {
 
 const LINES_IN_PIECE = 200;
 
-const PARAGRAPH_END_RE =
-  /^(?:#{1,6}\s|\s{0,3}>|\s*(?:[-*+]\s|\d+\.\s|`{3}|~{3}|$)|\s{0,3}(?:-{3,}|\*{3,}|_{3,})\s*$)/;
-
 /** Every line break in it shows. */
 function readParagraph(lines: string[], start: number, options: PageOptions): Block {
   let end = start + 1;
-  const isEnd = (line: string) => PARAGRAPH_END_RE.test(line) || options.tables.has(end);
-  while (end < lines.length && !isEnd(lines[end] ?? "")) end++;
+  while (end < lines.length && isParagraphLine(lines[end] ?? "") && !options.tables.has(end)) end++;
   const text = lines.slice(start, end).map((line) => renderInline(line, options));
   return { html: `<p>${joinLines(text)}</p>`, end };
 }
