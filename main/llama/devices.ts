@@ -2,7 +2,7 @@ import type { LlamaDeviceState } from "../../shared/llama";
 import { endOf, startProcess } from "../local-models/processes";
 import type { EngineProgram } from "../local-models/programs";
 import { buildLlamaEnv, getLlamaEngineStatus, resolveLlamaBinary } from "./launching";
-import { currentLaunchProfile, currentServerState } from "./server";
+import { server } from "./server";
 
 const LISTING_TIMEOUT_MS = 10_000;
 
@@ -29,8 +29,7 @@ export async function getDeviceState(): Promise<LlamaDeviceState> {
     const program = await resolveLlamaBinary();
     if (!program) throw new Error("llama-server binary could not be located.");
     const found = parseLlamaDeviceListOutput(await runLlamaListDevices(program));
-    const isOnCpu =
-      currentServerState().kind === "ready" && currentLaunchProfile() === "cpu-fallback";
+    const isOnCpu = server.state.kind === "ready" && server.launchProfile === "cpu-fallback";
     return isOnCpu ? { ...found, activeBackend: "CPU fallback" } : found;
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
@@ -48,14 +47,10 @@ async function runLlamaListDevices(program: EngineProgram): Promise<string> {
       output += text;
     });
   }
-  let isTooLate = false;
-  const timer = setTimeout(() => {
-    isTooLate = true;
-    child.kill("SIGKILL");
-  }, LISTING_TIMEOUT_MS);
+  const timer = setTimeout(() => child.kill("SIGKILL"), LISTING_TIMEOUT_MS);
   try {
     const exitCode = await endOf(child);
-    if (isTooLate) throw new Error("llama-server --list-devices timed out");
+    if (child.killed) throw new Error("llama-server --list-devices timed out");
     if (exitCode === 0) return output;
     throw new Error(output.trim() || `llama-server --list-devices exited ${exitCode}`);
   } finally {

@@ -2,12 +2,12 @@ import { isCustomLlamaModelId } from "../../shared/local-models";
 import { broadcast } from "../frame/windows";
 import { readSettingsFromDisk, updateSettings } from "../settings/store";
 import { llamaFiles, resolveModelInfoOrThrow, statModelFile } from "./models";
-import { keepOnlyModel, releaseModel } from "./server";
+import { server } from "./server";
 
 /** Deletes a model's file, and the record of one that the person added. */
 export async function deleteModel(id: string): Promise<void> {
   const model = await resolveModelInfoOrThrow(id);
-  await releaseModel(id);
+  await server.releaseModel(id);
   await llamaFiles.remove(model, async () => {
     const wasActive = (await readSettingsFromDisk()).llamaActiveModel === id;
     if (wasActive || isCustomLlamaModelId(id)) {
@@ -27,6 +27,6 @@ export async function setActiveModel(id: string): Promise<void> {
   await updateSettings((settings) => {
     settings.llamaActiveModel = id;
   });
-  await keepOnlyModel(id);
+  await server.keepOnlyModel(id);
   broadcast("llama:model-event", { kind: "active-changed", id });
 }

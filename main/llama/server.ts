@@ -29,7 +29,7 @@ const END_TIMEOUT_MS = 1000;
 /** Older servers answer only between two steps of their work, which may take minutes. */
 const SLOTS_TIMEOUT_MS = 240_000;
 
-const server = new ModelServer({
+export const server = new ModelServer({
   planStart,
   launch,
   pickFreePort,
@@ -73,20 +73,6 @@ export async function explainServerEnd(baseUrl: string): Promise<string | null> 
   if (server.state.kind !== "crashed")
     return "The model was stopped before its reply was complete.";
   return `The model has ended before its reply was complete (${server.state.message}). Try again, or choose a smaller one in Settings → AI.`;
-}
-
-/** Before a model's file goes: stops a server that has it. */
-export function releaseModel(modelId: string): Promise<void> {
-  return server.releaseModel(modelId);
-}
-
-/** Stops a server that has any other model. */
-export function keepOnlyModel(modelId: string): Promise<void> {
-  return server.keepOnlyModel(modelId);
-}
-
-export function currentLaunchProfile(): LaunchProfile | null {
-  return server.launchProfile;
 }
 
 async function planStart(modelId: string): Promise<StartPlan> {
