@@ -274,15 +274,8 @@ function describeEnd(end: ProcessEnd): string {
 /** Resolves when the process has ended, or was killed because it took too long. */
 async function endProcess(child: ServerProcess): Promise<void> {
   child.kill("SIGTERM");
-  let timer: NodeJS.Timeout | undefined;
-  const timeout = new Promise<void>((resolve) => {
-    timer = setTimeout(() => {
-      child.kill("SIGKILL");
-      resolve();
-    }, KILL_AFTER_MS);
-  });
-  await Promise.race([child.ended, timeout]);
-  clearTimeout(timer);
+  await Promise.race([child.ended, sleep(KILL_AFTER_MS)]);
+  child.kill("SIGKILL"); // which does nothing when it has ended
 }
 
 function sleep(ms: number): Promise<void> {
