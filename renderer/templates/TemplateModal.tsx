@@ -2,7 +2,7 @@ import { memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { CloseButton } from "../dialogs/CloseButton";
 import { Modal } from "../dialogs/Modal";
 import { inSystemWords } from "../ui/platform";
-import { toRoman } from "../ui/roman-numerals";
+import { toRoman } from "../ui/roman";
 import { Ornament, Sign } from "../ui/Sign";
 import { isTextField } from "../ui/text-field";
 import { useTopLayer } from "../ui/top-layer";
@@ -156,7 +156,7 @@ const TemplateList = memo(function TemplateList(props: TemplateListProps) {
         <TemplateRow
           key={template.id}
           template={template}
-          numeral={toRoman(i)}
+          numeral={toRoman(i + 1, 20)}
           isSelected={template === selected}
           onSelect={() => onSelect(template)}
         />

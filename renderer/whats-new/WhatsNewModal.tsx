@@ -1,6 +1,6 @@
 import { type CSSProperties, useMemo } from "react";
 import { Modal } from "../dialogs/Modal";
-import { toRoman } from "../ui/roman-numerals";
+import { toRoman } from "../ui/roman";
 import { Sign } from "../ui/Sign";
 import {
   type ChangelogBlock,
@@ -95,7 +95,7 @@ function drawBlock(block: ChangelogBlock, key: number) {
         <ol key={key}>
           {block.items.map((item, i) => (
             <li key={item}>
-              <span aria-hidden="true">{toRoman(i)}</span>
+              <span aria-hidden="true">{toRoman(i + 1, 20)}</span>
               <div>{renderInline(item)}</div>
             </li>
           ))}
