@@ -28,6 +28,7 @@ const ZOOM_OUT_FACTOR = 0.8;
 const ICON_SIZE = 15;
 
 const MAP_OPTIONS = {
+  color: buildColorFn(),
   maxWidth: 320,
   initialExpandLevel: -1, // all of them
   duration: MOVE_MS,
@@ -76,7 +77,6 @@ export function MindMapPane({ name, content, onOpenWikilink, ref }: MindMapPaneP
     tree.content ||= escapeHtml(name);
     sanitizeTree(tree);
     viewRef.current = showStart;
-    map.setOptions({ color: buildColorFn() });
     void drawReadable(map, tree, levelsRef.current).then((levels) => {
       if (map !== mapRef.current || levels === null) return; // what has gone can't be measured
       levelsRef.current = levels;
