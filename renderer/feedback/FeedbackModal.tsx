@@ -86,41 +86,32 @@ function Letter({ onClose }: Pick<FeedbackModalProps, "onClose">) {
           <SegmentedSwitcher kind={kind} onChange={setKind} />
         </div>
         <Field label="Subject">
-          {(id) => (
-            <input
-              id={id}
-              type="text"
-              value={subject}
-              placeholder="Short summary"
-              spellCheck
-              onChange={({ target }) => setTypedSubject(target.value)}
-            />
-          )}
+          <input
+            type="text"
+            value={subject}
+            placeholder="Short summary"
+            spellCheck
+            onChange={({ target }) => setTypedSubject(target.value)}
+          />
         </Field>
         <Field label="Message">
-          {(id) => (
-            <textarea
-              id={id}
-              rows={7}
-              value={message}
-              placeholder={kind.placeholder}
-              spellCheck
-              data-autofocus
-              onChange={({ target }) => setMessage(target.value)}
-            />
-          )}
+          <textarea
+            rows={7}
+            value={message}
+            placeholder={kind.placeholder}
+            spellCheck
+            data-autofocus
+            onChange={({ target }) => setMessage(target.value)}
+          />
         </Field>
         <Field label="Your email · optional">
-          {(id) => (
-            <input
-              id={id}
-              type="email"
-              value={replyTo}
-              placeholder="So we can reply"
-              autoComplete="email"
-              onChange={({ target }) => setReplyTo(target.value)}
-            />
-          )}
+          <input
+            type="email"
+            value={replyTo}
+            placeholder="So we can reply"
+            autoComplete="email"
+            onChange={({ target }) => setReplyTo(target.value)}
+          />
         </Field>
       </div>
       <footer className={styles.footer}>
@@ -190,20 +181,13 @@ function SegmentedSwitcher({ kind, onChange }: SegmentedSwitcherProps) {
   );
 }
 
-interface FieldProps {
-  label: string;
-  children: (id: string) => ReactNode;
-}
-
-function Field({ label, children }: FieldProps) {
-  const id = useId();
+function Field({ label, children }: { label: string; children: ReactNode }) {
   return (
-    <div className={styles.field}>
-      <label htmlFor={id} className="qm-label">
-        {label}
-      </label>
-      {children(id)}
-    </div>
+    // biome-ignore lint/a11y/noLabelWithoutControl: it comes as a child
+    <label className={styles.field}>
+      <span className="qm-label">{label}</span>
+      {children}
+    </label>
   );
 }
 
