@@ -143,7 +143,7 @@ function SnapshotList({ vaultRoot, notePath, onFlushSave }: SnapshotListProps) {
     const { ok, error } = await api.recovery.restore(vaultRoot, notePath, snapshot.ts);
     if (!ok) throw new Error(error || "Failed to restore snapshot");
     pushToast({ kind: "success", message: `Restored ${basename(notePath)}` });
-    reload();
+    void reload();
   }
 
   async function saveAsNew(snapshot: SnapshotSummary, name: string) {
@@ -222,22 +222,12 @@ function SnapshotRow({ snapshot, onRestore, onSaveAsNew }: SnapshotRowProps) {
  */
 function useList<Item>(ask: () => Promise<Item[]>) {
   const [list, setList] = useState<Item[] | "loading" | null>("loading");
-  const [question, setQuestion] = useState(0);
-  const askRef = useRef(ask);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(question): each number asks anew
-  useEffect(() => {
-    let wanted = true; // a slow answer must not show under another note's name
-    askRef.current().then(
-      (answer) => wanted && setList(answer),
-      (error) => {
-        if (!wanted) return;
-        pushToast({ kind: "error", message: `Failed to list snapshots: ${errorText(error)}` });
-        setList((list) => (list === "loading" ? null : list));
-      },
-    );
-    return () => {
-      wanted = false;
-    };
-  }, [question]);
-  return { list, reload: () => setQuestion((question) => question + 1) };
+  const reload = () =>
+    ask().then(setList, (error) => {
+      pushToast({ kind: "error", message: `Failed to list snapshots: ${errorText(error)}` });
+      setList((list) => (list === "loading" ? null : list));
+    });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another note's list is another component
+  useEffect(() => void reload(), []);
+  return { list, reload };
 }
