@@ -6,7 +6,7 @@
 export const MODEL_HUB = "https://huggingface.co";
 
 /** What the application offers of a model, whichever engine runs it. */
-interface OfferedModel {
+export interface OfferedModel {
   id: string;
   label: string;
   sizeLabel: string;

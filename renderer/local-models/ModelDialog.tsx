@@ -6,7 +6,7 @@ import {
   useEffectEvent,
   useState,
 } from "react";
-import { MODEL_HUB } from "../../shared/local-models";
+import { MODEL_HUB, type OfferedModel } from "../../shared/local-models";
 import { CloseButton } from "../dialogs/CloseButton";
 import type { Confirmation } from "../dialogs/dialogs";
 import { Modal } from "../dialogs/Modal";
@@ -27,16 +27,6 @@ export interface ModelModalProps {
   onInstalled?: (id: string) => void;
   /** Asks the person before a model is removed. */
   confirm: (question: Confirmation) => Promise<true | null>;
-}
-
-/** A model that the application offers. */
-interface OfferedModel {
-  id: string;
-  label: string;
-  sizeLabel: string;
-  sizeBytes: number;
-  blurb: string;
-  recommended: boolean;
 }
 
 interface ModelDialogProps extends Omit<ModelModalProps, "onInstalled"> {

@@ -1,4 +1,5 @@
 import { type ComponentType, useState } from "react";
+import type { OfferedModel } from "../../shared/local-models";
 import type { LocalModelsState } from "../../shared/transcription";
 import type { ModelModalProps } from "../local-models/ModelDialog";
 import { formatModelSize } from "../local-models/model-size";
@@ -9,17 +10,13 @@ interface ActiveModelRowProps {
   description: string;
   engine: EngineState;
   /** All that can be active. */
-  offered: readonly OfferedModel[];
+  offered: readonly NamedModel[];
   /** Where models are installed and chosen. */
   Dialog: ComponentType<ModelModalProps>;
   confirm: ModelModalProps["confirm"];
 }
 
-interface OfferedModel {
-  id: string;
-  label: string;
-  sizeLabel: string;
-}
+type NamedModel = Pick<OfferedModel, "id" | "label" | "sizeLabel">;
 
 /** Names the model that an engine uses, and opens the dialog for all of them. */
 export function ActiveModelRow(props: ActiveModelRowProps) {
@@ -54,7 +51,7 @@ export function ActiveModelRow(props: ActiveModelRowProps) {
 
 function nameActiveModel(
   { active, models }: LocalModelsState,
-  offered: readonly OfferedModel[],
+  offered: readonly NamedModel[],
 ): string | null {
   const model = offered.find(({ id }) => id === active);
   if (!model) return active;

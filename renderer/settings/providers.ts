@@ -1,13 +1,8 @@
 import { AI_HOSTS } from "../../shared/ai/hosts";
 import { describeProvider, type RemoteProviderId } from "../../shared/ai/providers";
+import type { SelectOption } from "./controls";
 
-/** Something to choose, and what it is called. */
-export interface Suggestion {
-  value: string;
-  label: string;
-}
-
-export const SUGGESTED_BASE_URLS: readonly Suggestion[] = [
+export const SUGGESTED_BASE_URLS: readonly SelectOption[] = [
   endpoint(AI_HOSTS.openRouter, "/api/v1", "OpenRouter (multi-provider)"),
   endpoint(AI_HOSTS.openai, "/v1", "OpenAI"),
   endpoint(AI_HOSTS.groq, "/openai/v1", "Groq (very fast)"),
@@ -21,7 +16,7 @@ export const SUGGESTED_BASE_URLS: readonly Suggestion[] = [
 ];
 
 /** By how an address on the host begins, without its scheme. */
-const COMPATIBLE_MODELS: readonly { host: RegExp; models: readonly Suggestion[] }[] = [
+const COMPATIBLE_MODELS: readonly { host: RegExp; models: readonly SelectOption[] }[] = [
   {
     host: atHost(AI_HOSTS.openai, "(?=/|$)"), // others may offer an "api.openai.com.example.org"
     models: models({
@@ -88,7 +83,7 @@ const COMPATIBLE_MODELS: readonly { host: RegExp; models: readonly Suggestion[] 
 ];
 
 /** Models to choose from while the provider hasn't told its own. */
-export function suggestModels(provider: RemoteProviderId, baseUrl = ""): readonly Suggestion[] {
+export function suggestModels(provider: RemoteProviderId, baseUrl = ""): readonly SelectOption[] {
   if (provider === "openai-compat") return getOpenAiCompatSuggestions(baseUrl);
   return describeProvider(provider).models.map(({ id, label, remark }) => ({
     value: id,
@@ -97,7 +92,7 @@ export function suggestModels(provider: RemoteProviderId, baseUrl = ""): readonl
 }
 
 /** Those of the service that the address belongs to; none for one that isn't known. */
-export function getOpenAiCompatSuggestions(baseUrl = ""): readonly Suggestion[] {
+export function getOpenAiCompatSuggestions(baseUrl = ""): readonly SelectOption[] {
   return COMPATIBLE_MODELS.find(({ host }) => host.test(baseUrl))?.models ?? [];
 }
 
@@ -108,11 +103,11 @@ export function isSentInTheOpen(address: string): boolean {
   return protocol === "http:" && !/^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname);
 }
 
-function endpoint(host: string, path: string, label: string): Suggestion {
+function endpoint(host: string, path: string, label: string): SelectOption {
   return { value: `https://${host}${path}`, label };
 }
 
-function models(labels: Record<string, string>): Suggestion[] {
+function models(labels: Record<string, string>): SelectOption[] {
   return Object.entries(labels).map(([value, label]) => ({ value, label }));
 }
 
