@@ -17,11 +17,6 @@ export function useActiveAtlas(): [string, (id: string) => void] {
 }
 
 function readActiveAtlas(): string {
-  let stored: string | null = null;
-  try {
-    stored = localStorage.getItem(STORAGE_KEY_ATLAS);
-  } catch {
-    // The browser may refuse its storage.
-  }
+  const stored = localStorage.getItem(STORAGE_KEY_ATLAS);
   return stored !== null && ATLASES_BY_ID.has(stored) ? stored : ATLASES[0].id;
 }
