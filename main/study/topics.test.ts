@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -276,4 +276,14 @@ test("makes a topic's folder under its name, or under a free one", async () => {
     join(study, "Topics/Untitled Topic"),
     join(study, "Topics/Untitled Topic 1"),
   ]);
+});
+
+test("a renamed topic and its notes are called as the disk of a Mac lists them", async () => {
+  await addFiles({ "Topics/Grace/Grace — Ruth.md": inTopic("Grace") });
+  vi.mocked(moveEntry).mockImplementation((from, to) => rename(from, to.normalize("NFD")));
+  const { newPath } = await renameTopic(join(study, "Topics/Grace"), "\u00c9lie");
+  vi.mocked(moveEntry).mockReset();
+  const inPieces = "E\u0301lie";
+  expect(newPath).toBe(join(study, "Topics", inPieces));
+  expect(announced()).toEqual([`Topics/${inPieces}/${inPieces} — Ruth.md`]);
 });
