@@ -6,6 +6,7 @@ import {
   rename,
   rm,
   rmdir,
+  symlink,
   utimes,
   writeFile,
 } from "node:fs/promises";
@@ -426,7 +427,7 @@ test("notes in a folder that can't be read any more are deleted nowhere, and sta
   await expectEverywhere({ "Sermons/Boaz.md": "new" });
 });
 
-test("a copy of a study gets back what was deleted in it, and a renamed study doesn't", async () => {
+test("a copy syncs once its study has gone, and gets back what was deleted in it", async () => {
   const notes = { "Boaz.md": "old", "Ruth.md": "old" };
   for (const [path, text] of Object.entries(notes)) await writeFile(join(laptop, path), text);
   await startEngine(laptop);
@@ -437,15 +438,53 @@ test("a copy of a study gets back what was deleted in it, and a renamed study do
   const copy = join(folder, "copy");
   await cp(laptop, copy, { recursive: true });
   await rm(join(copy, "Ruth.md"));
+  await writeFile(join(copy, "Boaz.md"), "new");
   await startEngine(copy);
-  await expect.poll(() => readNotes(copy)).toEqual(notes);
-  await expectEverywhere(notes);
+  expect(getEngineStatus(copy)).toMatchObject({
+    phase: "error",
+    errorMessage: expect.stringContaining(`a copy of “${laptop}”`),
+  });
+  await writeFile(join(copy, "Naomi.md"), "new");
+  await sleep(1500);
+  expect(notesThere()).toEqual(notes);
+  expect(Object.keys(await readNotes(copy))).toEqual(["Boaz.md", "Naomi.md"]);
 
-  await rm(join(laptop, "Ruth.md"));
-  await rename(laptop, join(folder, "renamed"));
-  laptop = join(folder, "renamed");
+  await rm(laptop, { recursive: true });
+  laptop = copy;
+  await startEngine(copy);
+  await expectEverywhere({ "Boaz.md": "old", "Naomi.md": "new", "Ruth.md": "old" });
+});
+
+test.each([
+  ["renamed", (from: string, to: string) => rename(from, to), { "Boaz.md": "new" }],
+  [
+    "reached by a link",
+    (from: string, to: string) => symlink(from, to, "junction"),
+    { "Boaz.md": "new" },
+  ],
+  [
+    "moved to another disk, with a link in its old place",
+    async (from: string, to: string) => {
+      await cp(from, to, { recursive: true });
+      await rm(from, { recursive: true });
+      await symlink(to, from, "junction");
+    },
+    { "Boaz.md": "old", "Ruth.md": "old" }, // compared anew
+  ],
+])("a study is no copy when it was %s", async (_way, move, left) => {
+  const notes = { "Boaz.md": "old", "Ruth.md": "old" };
+  for (const [path, text] of Object.entries(notes)) await writeFile(join(laptop, path), text);
   await startEngine(laptop);
-  await expectEverywhere({ "Boaz.md": "old" });
+  await startEngine(desktop);
+  await expectEverywhere(notes);
+  await stopEngine(laptop);
+  await rm(join(laptop, "Ruth.md"));
+  await writeFile(join(laptop, "Boaz.md"), "new");
+  const moved = join(folder, "moved");
+  await move(laptop, moved);
+  laptop = moved;
+  await startEngine(laptop);
+  await expectEverywhere(left);
 });
 
 test("a study whose folder has gone is deleted nowhere", async () => {

@@ -27,7 +27,7 @@ import {
 import { openRemoteNotes } from "./remote-notes";
 import { assertServiceHasStudy, StudyGoneError } from "./service-client";
 import { ApiError } from "./service-error";
-import { assertStudyIsThere, readConfig } from "./study-files";
+import { assertStudyIsThere, CopiedStudyError, readConfig } from "./study-files";
 import { openStudyNotes, TakenPathError } from "./study-notes";
 import { openSyncedFolder, type SyncedFolder } from "./synced-folders";
 import { GrowingWaits } from "./waits";
@@ -123,7 +123,12 @@ export class SyncEngine {
     const { enabled, studyId, apiBaseUrl, deviceId } = this.config;
     if (!enabled || !studyId || !apiBaseUrl) return this.setStatus({ phase: "idle" });
     this.setStatus({ phase: "connecting" });
-    const folder = await openSyncedFolder(this.studyRoot, { apiBaseUrl, studyId });
+    const link = { apiBaseUrl, studyId };
+    const folder = await openSyncedFolder(this.studyRoot, link).catch((error) => {
+      if (!(error instanceof CopiedStudyError)) throw error;
+      return this.#halt(error);
+    });
+    if (!folder) return;
     this.#folder = folder;
     if (folder.wasDamaged) this.#emit({ type: "notice", detail: RECORD_DAMAGED });
     const there = openRemoteNotes({
@@ -457,10 +462,10 @@ export class SyncEngine {
   }
 
   /** Ends the work, and leaves its status to tell why. */
-  async #halt({ message, side }: NotesLostError): Promise<void> {
-    this.#fail(message, { needsPerson: true });
+  async #halt(error: Error): Promise<void> {
+    this.#fail(error.message, { needsPerson: true });
     await this.#end();
-    if (side === "service") this.#awaitNotes();
+    if (error instanceof NotesLostError && error.side === "service") this.#awaitNotes();
   }
 
   /** Another machine may upload them again. Until then nothing is changed, nor told once more. */

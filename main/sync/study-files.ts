@@ -90,9 +90,19 @@ export async function assertStudyIsThere(studyRoot: string): Promise<void> {
   });
 }
 
+/** A copy whose study is still there doesn't sync: who begins another one with it deletes notes in it. */
+export class CopiedStudyError extends Error {
+  constructor(original: string) {
+    super(
+      `This study is a copy of “${original}”. To begin another study with it, delete its file “${configPath("")}”. To have it sync in place of the first one, move that one away and open the copy again.`,
+    );
+  }
+}
+
 /**
  * Empty when there is none, and when it tells of another remote study than `link` or of another folder: what a
- * copy of a study lacks was not deleted in the study. `null` when it is damaged.
+ * copy of a study lacks was not deleted in the study. `null` when it is damaged. Fails with a `CopiedStudyError`
+ * as long as that other folder is still there and linked to the same.
  */
 export async function readState(folder: StudyFolder, link: SyncLink): Promise<SyncState | null> {
   const stored = await readJsonFile(statePath(folder.path)).catch((error) => {
@@ -100,12 +110,13 @@ export async function readState(folder: StudyFolder, link: SyncLink): Promise<Sy
     throw error;
   });
   if (stored === DAMAGED) return null;
-  const isKnown =
+  const isLinked =
     isRecord(stored) &&
     stored.version === 1 &&
     stored.apiBaseUrl === link.apiBaseUrl &&
-    stored.studyId === link.studyId &&
-    isSameFolder(stored.folder, folder);
+    stored.studyId === link.studyId;
+  const isKnown = isLinked && isSameFolder(stored.folder, folder);
+  if (isLinked && !isKnown) await assertHasGone(stored.folder as StudyFolder, folder, link);
   return {
     version: 1,
     files: pickNotes(isKnown && stored.files, isRecord) as SyncState["files"],
@@ -136,6 +147,14 @@ export function openStateFile(
 function isSameFolder(stored: unknown, { path, inode, createdAt }: StudyFolder): boolean {
   if (!isRecord(stored)) return true;
   return stored.path === path || (stored.inode === inode && stored.createdAt === createdAt);
+}
+
+async function assertHasGone({ path }: StudyFolder, copy: StudyFolder, link: SyncLink) {
+  const original = await describeFolder(path).catch(() => null);
+  if (!original || isSameFolder(original, copy)) return; // a link may lead here from where the study was
+  const config = await readConfig(path).catch(() => null);
+  if (config?.studyId !== link.studyId || config.apiBaseUrl !== link.apiBaseUrl) return;
+  throw new CopiedStudyError(path);
 }
 
 async function readJsonFile(path: string): Promise<unknown> {
