@@ -15,9 +15,7 @@ import type {
   LinkIndexSnapshot,
   SentFile,
 } from "../shared/links/records";
-
-/** With one at a time a first index takes half as long again to cross. */
-const PORTIONS_UNDER_WAY = 4;
+import { SerialQueue } from "../shared/serial-queue";
 
 /**
  * Serves whole snapshots of the link index, put together from the portions that cross. What a file says
@@ -31,33 +29,16 @@ export function followLinkIndex({
   let snapshot: LinkIndexSnapshot | null = null;
 
   async function fetchSnapshot(): Promise<LinkIndexSnapshot | null> {
-    const asked: ReturnType<typeof getPortion>[] = [];
-    const failures: unknown[] = [];
-    function ask(): void {
-      const portion = getPortion().catch((failure) => {
-        failures.push(failure);
-        return "all is known" as const;
-      });
-      asked.push(portion);
-    }
-    ask();
-    let isThere = true;
-    while (asked.length > 0) {
-      const portion = await asked.shift();
-      if (portion === "all is known") continue;
-      isThere = Boolean(portion);
+    let asked = getPortion();
+    for (let portion = await asked; portion !== "all is known"; portion = await asked) {
       if (!portion) {
         arriving = new ArrivingLinks();
         snapshot = null;
-        continue;
+        return null;
       }
-      // They come while this one is taken in. What was asked for is also waited for, as the back end
-      // takes it for known.
-      while (!portion.isLast && asked.length < PORTIONS_UNDER_WAY) ask();
+      asked = getPortion(); // it comes while this one is taken in
       arriving.add(portion);
     }
-    if (failures.length > 0) throw failures[0];
-    if (!isThere) return null;
     // With thousands of notes this takes some time, and whoever waits for the index has work too.
     const { isNewTree } = arriving;
     if (isNewTree) await nextTask();
@@ -69,17 +50,13 @@ export function followLinkIndex({
 
   // One after another, as each portion builds on those before it. Whoever asks while one waits for its
   // turn gets the same.
-  let current: Promise<unknown> = Promise.resolve();
+  const queue = new SerialQueue();
   let next: Promise<LinkIndexSnapshot | null> | null = null;
   function getSnapshot(): Promise<LinkIndexSnapshot | null> {
-    if (next) return next;
-    next = current
-      .catch(() => {})
-      .then(() => {
-        next = null;
-        return fetchSnapshot();
-      });
-    current = next;
+    next ??= queue.run(() => {
+      next = null;
+      return fetchSnapshot();
+    });
     return next;
   }
 

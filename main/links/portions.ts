@@ -39,7 +39,7 @@ export function cutPortion(known: KnownLinks, study: StudyLinks): LinkIndexPorti
     files.push({ place, meta: meta ? shorten(meta, places) : null });
     size += 1 + (meta ? meta.links.length + meta.headings.length : 0);
   }
-  return { paths, files, isLast: known.missing.size === 0 };
+  return { paths, files };
 }
 
 function shorten({ links, tags, headings }: FileMeta, places: StudyLinks["places"]) {

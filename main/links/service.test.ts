@@ -153,9 +153,7 @@ test("sends a page portions, then differences, and it keeps what stays the same"
   await linkIndex.noteWritten(at("110.md"), `A line above\n${text("111")}`);
   const second = await page.getSnapshot();
   expect(inOrder(second && deserializeLinkIndex(second))).toEqual(inOrder(linkIndex.snapshot));
-  expect(page.takePortions()).toMatchObject([
-    { paths: null, files: [{ place: 10 }], isLast: true },
-  ]);
+  expect(page.takePortions()).toMatchObject([{ paths: null, files: [{ place: 10 }] }]);
   expect(newKeys(first, second)).toEqual([at("110.md")]);
 
   page.reconnect();

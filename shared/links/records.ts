@@ -58,8 +58,6 @@ export interface LinkIndexPortion {
   paths: string[] | null;
   /** Files that are new or say something else. */
   files: SentFile[];
-  /** Whether the window then knows everything. */
-  isLast: boolean;
 }
 
 /** What a file says, in few letters. A `place` stands for the path there in the list of all paths. */
