@@ -1,3 +1,5 @@
+import { compareByName } from "../../../shared/by-name";
+import { foldLetters } from "../../../shared/fold-letters";
 import { extensionOf } from "../../../shared/paths";
 import type { DialogFilter } from "../../../shared/study";
 import type { FolderEntry } from "../file-dialogs/records";
@@ -9,8 +11,6 @@ export interface Sorting {
   isDescending: boolean;
 }
 
-const byName = new Intl.Collator(undefined, { numeric: true });
-
 /** The entries that a dialog shows: all folders, then the files that pass the filter. */
 export function arrangeEntries(
   entries: FolderEntry[],
@@ -21,18 +21,15 @@ export function arrangeEntries(
   const direction = isDescending ? -1 : 1;
   return shown.sort((a, b) => {
     if (a.isFolder !== b.isFolder) return a.isFolder ? -1 : 1;
-    if (column === "name") return direction * byName.compare(a.name, b.name);
-    return direction * (a[column] - b[column]) || byName.compare(a.name, b.name);
+    if (column === "name") return direction * compareByName(a.name, b.name);
+    return direction * (a[column] - b[column]) || compareByName(a.name, b.name);
   });
 }
 
 function passes(name: string, filter: DialogFilter | undefined): boolean {
   if (!filter || filter.extensions.includes("*")) return true;
-  return filter.extensions.some((extension) => hasExtension(name, extension));
-}
-
-function hasExtension(name: string, extension: string): boolean {
-  return name.toLowerCase().endsWith(`.${extension.toLowerCase()}`);
+  const ownName = name.toLowerCase();
+  return filter.extensions.some((extension) => ownName.endsWith(`.${extension.toLowerCase()}`));
 }
 
 /** A typed name as the file will have it: with the filter's extension when it has none. */
@@ -84,14 +81,9 @@ export function extendTo(selection: Selection, entries: FolderEntry[], index: nu
 export function findTyped(entries: FolderEntry[], typed: string, current: number): number {
   const isRepeated = new Set(typed).size === 1;
   const [start, text] = isRepeated ? [current + 1, typed.slice(0, 1)] : [current, typed];
-  const matches = ({ name }: FolderEntry) => fold(name).startsWith(fold(text));
+  const matches = ({ name }: FolderEntry) => foldLetters(name).startsWith(foldLetters(text));
   const next = entries.findIndex((entry, i) => i >= start && matches(entry));
   return next >= 0 ? next : entries.findIndex(matches);
-}
-
-/** Without the difference of capitals and accents. */
-function fold(text: string): string {
-  return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 }
 
 const dates = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
