@@ -4,8 +4,6 @@ import type { Drawing } from "../drawing";
 /** A document of its own that lies over the page while a drawing shows. */
 export interface Frame {
   body: HTMLElement;
-  /** Puts it over the page, which can't be used until `close`. */
-  show(): void;
   /** Takes it away. The focus goes back to where it was. */
   close(): void;
 }
@@ -48,8 +46,9 @@ const FRAME_STYLE = `
   }`;
 
 /**
- * Prepares a frame, which looks like the page: it links the page's own style sheets and follows its
- * theme. The page's scripts can't reach into it, and hear no key that is pressed there.
+ * Puts a frame over the page, which can't be used until `close`. It looks like the page: it links the
+ * page's own style sheets and follows its theme. The page's scripts can't reach into it, and hear no key
+ * that is pressed there.
  */
 export async function openFrame(
   kind: Drawing["kind"],
@@ -89,9 +88,9 @@ export async function openFrame(
   // A click beside the dialog would take the focus, and with it the keyboard, back to the page.
   dialog.addEventListener("mousedown", (event) => event.preventDefault());
 
+  dialog.showModal();
   return {
     body: inside.body,
-    show: () => dialog.showModal(),
     close() {
       stopFollowing();
       dialog.close();

@@ -38,7 +38,6 @@ export async function draw(
 
   const frame = await openFrame(drawing.kind, drawing.title, () => choose(null));
   const root = createRoot(frame.body);
-  frame.show();
   flushSync(() => root.render(contentOf(drawing, ask as Ask, choose)));
   dispatchEvent(new Event("quillmarsh:drawn")); // the page sends the keys that it has held back
   try {
