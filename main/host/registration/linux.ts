@@ -4,7 +4,7 @@ import { homedir } from "node:os";
 import { dirname, isAbsolute, join } from "node:path";
 import { promisify } from "node:util";
 import { atomicWriteFile } from "../../frame/atomic-write";
-import type { StartCommand } from "./start-command";
+import type { StartCommand } from "./registration";
 
 const DESKTOP_FILE = "quillmarsh.desktop";
 const SCHEME = "x-scheme-handler/quillmarsh";

@@ -1,6 +1,12 @@
 import { registerOnLinux } from "./linux";
-import type { StartCommand } from "./start-command";
 import { registerOnWindows } from "./windows";
+
+/** What the system runs to start the program. Links and files follow behind "--". */
+export interface StartCommand {
+  /** Node.js. */
+  program: string;
+  script: string;
+}
 
 /**
  * Tells the person's desktop that this program opens "quillmarsh:" links, and can open notes. On

@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
-import type { StartCommand } from "./start-command";
+import type { StartCommand } from "./registration";
 
 /** A text in the person's own part of the registry. The value without a name is the key's own. */
 interface RegistryValue {
