@@ -2,7 +2,7 @@
  * What a study's layout and order files may hold. They are checked when they are written and when
  * they are read, as people copy, merge and edit them too.
  */
-import { isRecord } from "./settings";
+import { isRecord, isString, isStringOrNull } from "./settings";
 import type { FileOrder, PersistedWorkspace } from "./study";
 import {
   emptyTabGroup,
@@ -136,12 +136,4 @@ function isLeftSidebarPanel(value: unknown): value is LeftSidebarPanel {
 
 function isStringArray(value: unknown): value is string[] {
   return Array.isArray(value) && value.every(isString);
-}
-
-function isStringOrNull(value: unknown): value is string | null {
-  return value === null || isString(value);
-}
-
-function isString(value: unknown): value is string {
-  return typeof value === "string";
 }

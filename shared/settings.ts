@@ -217,9 +217,9 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 }
 
 const isBoolean = (value: unknown) => typeof value === "boolean";
-const isString = (value: unknown) => typeof value === "string";
+export const isString = (value: unknown) => typeof value === "string";
 const isStringOrAbsent = (value: unknown) => value === undefined || isString(value);
-const isStringOrNull = (value: unknown) => value === null || isString(value);
+export const isStringOrNull = (value: unknown) => value === null || isString(value);
 // JSON knows neither infinity nor "not a number": stored, both would come back as null.
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 const isOneOf =
