@@ -1,4 +1,4 @@
-import MiniSearch from "minisearch";
+import MiniSearch, { type SearchResult } from "minisearch";
 import { foldLetters, foldText } from "../../shared/fold-letters";
 import { parseFrontmatter } from "../../shared/front-matter";
 import { noteName, relativePath } from "../../shared/paths";
@@ -137,48 +137,44 @@ export function search(index: NoteSearchIndex, query: string): SearchHit[] {
   const asked = query.replace(ELIDED_LETTER_RE, " ");
   const found = index.docs.search(asked);
   const parts = listWords(asked, cutIntoWholePairs);
-  const phrase = readPhrase(query);
-  const together = new Set(
-    found.filter(
-      ({ terms, words }) =>
-        // Few notes have each word, so few texts are gone through.
-        parts.every((part) => terms.some((term) => term.startsWith(part))) &&
-        words.includes(phrase),
-    ),
+  const asTyped = joinWords(query);
+  const phrase = makePhraseRe(asTyped);
+  const together = found.filter(
+    ({ terms, words }) =>
+      // Few notes have each word, so few texts are gone through, and those at first for the very letters.
+      parts.every((part) => terms.some((term) => term.startsWith(part))) &&
+      words.includes(asTyped) &&
+      phrase.test(words),
   );
-  const question = { index, terms, phrase: makePhraseRe(phrase) };
   const hits = new Map<string, SearchHit>();
-  for (const doc of [...together, ...found.filter((doc) => !together.has(doc))]) {
-    const { path, name, score } = doc;
-    // A long note counts by its best part.
-    if (!hits.has(path)) hits.set(path, new FoundNote(path, name, score, question));
-  }
+  const add = (docs: readonly SearchResult[], question: Question) => {
+    for (const { path, name, score } of docs) {
+      // A long note counts by its best part.
+      if (!hits.has(path)) hits.set(path, new FoundNote(path, name, score, question));
+    }
+  };
+  add(together, { index, terms, phrase });
+  add(found, { index, terms, phrase: null });
   return Array.from(hits.values());
 }
 
-/** A text's words, folded, with one blank before each, whatever signs and line ends stand there. */
+/** A text's words, folded, with one blank between them, whatever signs and line ends stand there. */
 function joinWords(text: string): string {
-  return ` ${foldLetters(text)}`.replace(BETWEEN_WORDS_RE, " ").trimEnd();
+  return foldLetters(text).replace(BETWEEN_WORDS_RE, " ").trim();
 }
 
-/** The same of what is looked for. It begins with a word; without blanks between words, anywhere. */
-function readPhrase(query: string): string {
-  const words = joinWords(query);
-  return words.search(UNSPACED_RE) === 1 ? words.trimStart() : words;
+/** Finds joined words in any folded text: from a word's beginning, where a blank tells where that is. */
+function makePhraseRe(words: string): RegExp {
+  const start = words.search(UNSPACED_RE) === 0 ? "" : "(?<![\\p{L}\\p{M}\\p{N}])";
+  return new RegExp(start + words.replaceAll(" ", BETWEEN_WORDS_RE.source), "u");
 }
 
-/** Finds that in a folded text. */
-function makePhraseRe(phrase: string): RegExp {
-  const start = phrase.startsWith(" ") ? "(?<![\\p{L}\\p{M}\\p{N}])" : "";
-  return new RegExp(start + phrase.trim().replaceAll(" ", BETWEEN_WORDS_RE.source), "u");
-}
-
-/** What is looked for, and where. */
+/** What an excerpt is to show, and where that is written. */
 interface Question {
   index: NoteSearchIndex;
   terms: readonly string[];
-  /** Finds all words together in a folded text. */
-  phrase: RegExp;
+  /** Finds all of them together in a folded text, where they stand so. */
+  phrase: RegExp | null;
 }
 
 /** A common word is in every note, and a list shows a few: each is looked at when it is shown. */
@@ -226,7 +222,7 @@ function findPlaces(
   );
   const countInBody = countMatches(folded.text, parts);
   const countAbove = countMatches(above, parts);
-  const [passage] = phrase.exec(folded.text) ?? [];
+  const [passage] = phrase?.exec(folded.text) ?? [];
   const snippet =
     countInBody === 0 && countAbove > 0
       ? buildSnippet(text, parts)
