@@ -14,9 +14,9 @@ import { putQuoteInPlace } from "./quote-in-place";
 const HOVER_SHOW_DELAY_MS = 120;
 const HOVER_HIDE_DELAY_MS = 200;
 
-/** What ends a word or a sentence, with the marks of bold words and the like. */
-const WORD_END_RE = /[\p{L}\p{M}\p{N}\p{Pe}\p{Pf}.,;:!?][*_~=`]*$/u;
-const WORD_START_RE = /^[*_~=`]*[\p{L}\p{N}]/u;
+/** What ends a word or a sentence, with quotes and the marks of bold words and the like. */
+const WORD_END_RE = /[\p{L}\p{M}\p{N}\p{Pe}\p{Pf}.,;:!?]["'*_~=`]*$/u;
+const WORD_START_RE = /^["*_~=`]*[\p{L}\p{N}]/u;
 
 /** The reference that a card is about. The same object for as long as it is. */
 export interface CardAnchor {
