@@ -40,12 +40,14 @@ function cutLongText(text: SlideText): SlideText[] {
   }));
 }
 
-/** Between stanzas, lines, sentences and their parts: the first that a text has are the best. */
+/** Between stanzas, lines that end sentences, other lines, sentences, their parts and words: the first are best. */
 const CUTS = [
   /(?<=\n\n)/,
+  /(?<=[.!?]["'”’)]{0,2}\n)/,
   /(?<=\n)/,
-  /(?<=[.!?]["'”’)]{0,2}\s|[。！？][”’」』）]{0,2})(?![\d”’」』）])/,
-  /(?<=[;:,]["'”’)]{0,2}\s|[；：，])(?!\d)/,
+  /(?<=[.!?؟۔।׃]["'”’)]{0,2}\s|[。！？][”’」』）]{0,2})(?![\d”’」』）])/,
+  /(?<=[;:,؛،]["'”’)]{0,2}\s|[；：，])(?!\d)/,
+  /(?<=\s)/,
 ];
 
 /** A text in as few parts as fit, each about as long as the others. */

@@ -188,6 +188,7 @@ test.each<[string, string, number[]]>([
   ["what leads in with what follows", `${repeat("- a", 5)}\n### b\nc:\n- d`, [5, 3]],
   ["a part of a long text", "And he said unto them. ".repeat(50), [1, 1]],
   ["a part of a long Chinese text", "神爱世人。".repeat(80), [1, 1]],
+  ["a part of a text without marks", "พระเจ้าทรงรักโลก ".repeat(70), [1, 1]],
   ["some of many stanzas in one text", repeat(`${stanza}<br>\n<br>`, 5), [1, 1, 1]],
 ])("a page takes %s", (_name, text, sizes) => {
   const pages = parseSlides(`# A\n${text}`, "Note").slice(1);
@@ -203,6 +204,19 @@ test("a long passage goes on on the next slide, where a sentence begins", () => 
   const texts = slides.slice(1).map((slide) => (slide.kind === "verse" ? slide.text : ""));
   expect(texts.length).toBe(3);
   for (const text of texts) expect(text).toMatch(/^And he said .* they went\.$/);
+});
+
+test("a prayer goes on on the next slide with a new sentence", () => {
+  const prayer = ["Our Father,", ...repeat("Thy will be done,", 4).split("\n"), "In heaven."];
+  const rest = [
+    "And forgive us,",
+    "As we forgive.",
+    ...repeat("For ever,", 4).split("\n"),
+    "Amen.",
+  ];
+  const [, ...pages] = parseSlides([...prayer, ...rest].join("\n"), "Note");
+  const words = pages.map((page) => page.kind === "section" && page.texts[0]?.words);
+  expect(words).toEqual([prayer.join("\n"), rest.join("\n")]);
 });
 
 test("finds the slide on which a line stands", () => {
