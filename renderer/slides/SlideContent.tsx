@@ -34,11 +34,11 @@ function SectionSlideContent({ slide: { title, texts } }: { slide: SectionSlide 
   return (
     <FittedText className={title ? styles.section : `${styles.section} ${styles.untitled}`}>
       {title && <h2 dir="auto">{title}</h2>}
-      {texts.map(({ kind, words }, i) => {
+      {texts.map(({ kind, words, direction = findDirection(words) }, i) => {
         const Tag = TAGS[kind];
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: two of them may say the same
-          <Tag key={i} className={styles[kind]} dir={findDirection(words) ?? "auto"}>
+          <Tag key={i} className={styles[kind]} dir={direction ?? "auto"}>
             {words}
           </Tag>
         );

@@ -2,6 +2,7 @@ import { CALLOUT_MARK_RE } from "../markdown/callout-grammar";
 import { findClosingFence } from "../markdown/fences";
 import { readLineStart } from "../markdown/line-start";
 import { isTableSeparatorLine, looksLikeTableRow, parseTableCells } from "../markdown/table";
+import { type Direction, findDirection } from "../notes/text-direction";
 import { TEMPLATE_HINT_RE } from "../templates/default-templates";
 import { sayWords } from "./say-words";
 import type { VerseSlide } from "./slides";
@@ -14,6 +15,8 @@ export interface SlideText {
   words: string;
   /** Its first line in the note, counted from 0. */
   line: number;
+  /** Of a row: that of its table, as a row may begin with a Hebrew word and go on in English. */
+  direction?: Direction | null;
 }
 
 /** What a note says, one thing after another: texts, the titles of its slides, and verses. */
@@ -83,9 +86,11 @@ export function readNoteParts(lines: readonly NoteLine[]): NotePart[] {
       add(heading.trim().length > 2 ? "heading" : "title", title, line);
       i++;
     } else if (isTableSeparatorLine(lineAt(i + 1)) && looksLikeTableRow(text)) {
+      const direction = findDirection(text + lineAt(i + 2)); // of its first word
       for (const { text, line } of take(looksLikeTableRow)) {
         if (isTableSeparatorLine(text)) continue;
-        add("row", parseTableCells(text).filter(Boolean).join(" · "), line);
+        const words = sayWords(parseTableCells(text).filter(Boolean).join(" · "));
+        if (words) parts.push({ kind: "row", words, line, direction });
       }
     } else {
       // Lines of an item are set in below its mark, but not those of a stanza with its number.

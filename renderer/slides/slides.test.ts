@@ -219,6 +219,13 @@ test("a prayer goes on on the next slide with a new sentence", () => {
   expect(words).toEqual([prayer.join("\n"), rest.join("\n")]);
 });
 
+test("the rows of a table begin on one side, whatever their first words are", () => {
+  const table = "| Word | Sense |\n|---|---|\n| חֶסֶד | love |\n| אֱמֶת | truth |";
+  const [, page] = parseSlides(table, "Note");
+  const rows = page?.kind === "section" ? page.texts : [];
+  expect(rows.map(({ direction }) => direction)).toEqual(["ltr", "ltr", "ltr"]);
+});
+
 test("finds the slide on which a line stands", () => {
   const note = `---\ntype: sermon\n---\n# Note\n## A\n${repeat("- point", 5)}\n- last\n> ${verse}\n> (John 3:16)\n\n## C\nd`;
   const slides = parseSlides(note, "Note");
