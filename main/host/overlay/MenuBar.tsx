@@ -60,7 +60,7 @@ export function MenuBar({ menus, onChoose }: MenuBarProps) {
               <button
                 type="button"
                 id={idOf({ menu, item: null })}
-                className={styles.title}
+                className={`qm-menu-row ${styles.title}`}
                 role="menuitem"
                 tabIndex={-1}
                 aria-haspopup="menu"
@@ -76,7 +76,7 @@ export function MenuBar({ menus, onChoose }: MenuBarProps) {
                 {label}
               </button>
               {isCurrent && state.isOpen && (
-                <div className={styles.menu} role="menu" aria-label={label}>
+                <div className={`qm-menu ${styles.menu}`} role="menu" aria-label={label}>
                   {items.map((shown, item) =>
                     shown === null ? (
                       // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
@@ -86,7 +86,7 @@ export function MenuBar({ menus, onChoose }: MenuBarProps) {
                         key={shown.label}
                         type="button"
                         id={idOf({ menu, item })}
-                        className={styles.item}
+                        className={`qm-menu-row ${styles.item}`}
                         role="menuitem"
                         tabIndex={-1}
                         aria-disabled={shown.isDisabled}

@@ -23,7 +23,7 @@ export function Places({ ask, current, onGo }: PlacesProps) {
         <button
           key={path}
           type="button"
-          className={styles.place}
+          className={`qm-menu-row ${styles.place}`}
           title={path}
           aria-current={path === current ? "location" : undefined}
           onClick={() => onGo(path)}
