@@ -15,10 +15,8 @@ export function basename(path: string): string {
 
 /** The folder that holds the path's last segment, without a separator at its end unless a root. */
 export function dirname(path: string): string {
-  const trimmed = trimEnd(path);
-  const end = lastSeparator(trimmed);
-  if (end < 0) return "";
-  return trimEnd(trimmed.slice(0, end + 1));
+  const [folder = ""] = /^.*[\\/]/s.exec(trimEnd(path)) ?? [];
+  return trimEnd(folder);
 }
 
 /** Puts a relative path behind a folder, with the separators of the folder's system. */
@@ -90,10 +88,6 @@ export function stripDisplayExt(name: string): string {
 /** What is left of a proposed name without the characters that file names can't hold. */
 export function sanitizeFilename(name: string): string {
   return name.replace(/[\\/:*?"<>|]/g, "").trim();
-}
-
-function lastSeparator(path: string): number {
-  return Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\"));
 }
 
 /** Without separators at the end, but for those of a root: "/" and "C:\". */
