@@ -3,6 +3,7 @@ import { basename, noteName, stripMarkdownExt, toSlashes } from "../../../shared
 import { broadcastNavigate } from "../../frame/window-requests";
 import { broadcastFileContentChanged } from "../../notes/content-changes";
 import { inTurn } from "../../notes/turns";
+import { exists } from "../../study/real-places";
 import { getArray, getString } from "./arguments";
 import { findNote } from "./note-changes";
 import {
@@ -15,10 +16,10 @@ import {
 import {
   createNoteFile,
   relativeToStudy,
-  requireFileExists,
   requireFileMissing,
   requireVisible,
   resolveStudyPath,
+  safeJoinForPreview,
 } from "./study-paths";
 
 const PREFIX = "Create pack";
@@ -146,12 +147,8 @@ async function collectLinkWarnings(notes: PreparedNote[], context: ToolContext):
 async function targetExistsInStudy(target: string, context: ToolContext): Promise<boolean> {
   const link = normalizeLinkPath(target);
   for (const path of [link, `${link}.md`]) {
-    try {
-      await requireFileExists(await resolveStudyPath(context, path, PREFIX), path, PREFIX);
-      return true;
-    } catch {
-      // Not by this path.
-    }
+    const absolutePath = await safeJoinForPreview(context, path);
+    if (absolutePath !== null && (await exists(absolutePath))) return true;
   }
   const wanted = basename(link).toLowerCase();
   const files = context.graph.snapshot?.fileMeta.keys() ?? [];
