@@ -11,7 +11,7 @@ import { hasDisplay } from "./host/chromium/browser.mjs";
 import { createChromiumDesktop } from "./host/chromium/desktop";
 import { setDesktop } from "./host/types";
 import type { LaunchOptions } from "./launch-options";
-import { readStoredTheme } from "./settings/stored-theme";
+import { readStoredTheme } from "./settings/settings-file";
 
 /** Takes the lock of the user-data folder and starts the program, unless one that runs takes over. */
 export async function runProgram(options: LaunchOptions): Promise<void> {

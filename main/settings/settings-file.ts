@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import {
   type AppSettings,
   DEFAULT_HOTKEYS,
@@ -6,6 +8,7 @@ import {
   isRecord,
   mergeAi,
   overlay,
+  type ThemeMode,
 } from "../../shared/settings";
 
 /** Its name in the user-data folder. */
@@ -32,4 +35,18 @@ export function parseSettings(text: string): AppSettings | null {
     ai: mergeAi(defaults.ai, stored.ai),
   };
   return isAppSettings(settings) ? settings : null;
+}
+
+/**
+ * The theme setting, for the start, when the back end hasn't loaded yet: so this file imports
+ * little. It is the one that the window reads later, or the page would change its colours then.
+ */
+export function readStoredTheme(userDataFolder: string): ThemeMode {
+  const defaults = defaultSettings();
+  try {
+    const text = readFileSync(join(userDataFolder, SETTINGS_FILE), "utf-8");
+    return (parseSettings(text) ?? defaults).theme;
+  } catch {
+    return defaults.theme; // a first start has no file
+  }
 }

@@ -6,13 +6,13 @@ import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
 import { allHandlersReady, answerRequest } from "../frame/ipc";
 import { registerSettingsHandlers } from "./handlers";
+import { readStoredTheme } from "./settings-file";
 import {
   readSettingsFromDisk,
   settingsPath,
   updateSettings,
   writeSettingsFromRenderer,
 } from "./store";
-import { readStoredTheme } from "./stored-theme";
 
 const key = { id: "6f0c", label: "Home", addedAt: 1_700_000_000_000 };
 const model = {
