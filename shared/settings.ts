@@ -2,77 +2,14 @@ import { COMMANDS } from "./commands";
 
 export const SETTINGS_FORMAT_VERSION = 1;
 
-/** Every preference of the person, for all studies. */
-export interface AppSettings {
-  version: typeof SETTINGS_FORMAT_VERSION;
-  theme: ThemeMode;
-  /** In pixels. */
-  editorFontSize: number;
-  /** As a multiple of the font size. */
-  editorLineHeight: number;
-  sourceMode: boolean;
-  showLineNumbers: boolean;
-  smartTypography: boolean;
-  spellcheck: boolean;
-  hotkeys: HotkeyMap;
-  newNoteLocation: FileLocation;
-  newAttachmentLocation: FileLocation;
-  confirmBeforeDelete: boolean;
-  showHiddenFiles: boolean;
-  /** Patterns, separated by commas. */
-  excludedPaths: string;
-  bibleFontSize: number;
-  bibleLineHeight: number;
-  showVerseNumbers: boolean;
-  showTopicVerseHighlights: boolean;
-  /** Id of a translation. */
-  defaultBibleTranslation: string;
-  graphLinkDistance: number;
-  graphMinNodeDegree: number;
-  graphPhysicsEnabled: boolean;
-  graphShowTopicColors: boolean;
-  autoGenerateTopicColors: boolean;
-  showVerseRibbons: boolean;
-  topicOverviewVerseLimit: number;
-  defaultNoteTemplate: string;
-  verseAutocomplete: boolean;
-  audioRecordingLocation: FileLocation;
-  /** With it the names of new recordings begin. */
-  audioRecordingPrefix: string;
-  audioRecordingFormat: RecordingFormat;
-  videoRecordingLocation: FileLocation;
-  videoRecordingPrefix: string;
-  videoRecordingFormat: RecordingFormat;
-  videoRecordingResolution: VideoResolution;
-  videoRecordingFrameRate: VideoFrameRate;
-  recordingEchoCancellation: boolean;
-  recordingNoiseSuppression: boolean;
-  recordingAutoGain: boolean;
-  /** Id of the transcription model in use. Only the back end changes it. */
-  transcriptionActiveModel: string | null;
-  /** A language code, or "auto". */
-  transcriptionLanguage: string;
-  transcriptionAutoRun: boolean;
-  transcriptionPlacement: TranscriptPlacement;
-  transcriptionShowTimestamps: boolean;
-  /** Id of the offline AI model in use. Only the back end changes it. */
-  llamaActiveModel: string | null;
-  /** The context window, in tokens, for each model id that has one of its own. */
-  llamaContextOverrides: Record<string, number>;
-  /** Only the back end changes them. */
-  llamaCustomModels: LlamaCustomModel[];
-  aiLocalResourceMode: AiLocalResourceMode;
-  ai: AiSettings;
-  saveDebounceMs: number;
-  maxRecentFiles: number;
-}
+/** Every preference of the person, for all studies. `PREFERENCES` tells of each. */
+export type AppSettings = {
+  [Key in keyof typeof PREFERENCES]: (typeof PREFERENCES)[Key]["usual"];
+};
 
-export type ThemeMode = "dark" | "light" | "system";
-export type RecordingFormat = "auto" | "compatible";
-export type VideoResolution = "480p" | "720p" | "1080p";
-export type VideoFrameRate = 24 | 30 | 60;
-export type TranscriptPlacement = "callout-below" | "sidecar-md" | "replace-embed";
-export type AiLocalResourceMode = "auto-fit" | "max-offload" | "manual";
+export type ThemeMode = AppSettings["theme"];
+export type RecordingFormat = AppSettings["audioRecordingFormat"];
+export type VideoResolution = AppSettings["videoRecordingResolution"];
 
 /** By the `hotkeyId` of their commands, in the form of `shared/hotkeys.ts`: "Mod+N". */
 export type HotkeyMap = Record<string, string>;
@@ -130,64 +67,16 @@ export const DEFAULT_HOTKEYS: HotkeyMap = Object.fromEntries(
 );
 
 export function defaultSettings(): AppSettings {
-  return {
-    version: SETTINGS_FORMAT_VERSION,
-    theme: "dark",
-    editorFontSize: 15,
-    editorLineHeight: 1.7,
-    sourceMode: false,
-    showLineNumbers: false,
-    smartTypography: true,
-    spellcheck: true,
-    hotkeys: { ...DEFAULT_HOTKEYS },
-    newNoteLocation: { mode: "study-root", path: "" },
-    newAttachmentLocation: { mode: "specified", path: "attachments" },
-    confirmBeforeDelete: true,
-    showHiddenFiles: false,
-    excludedPaths: "",
-    bibleFontSize: 16,
-    bibleLineHeight: 1.8,
-    showVerseNumbers: true,
-    showTopicVerseHighlights: true,
-    defaultBibleTranslation: "kjv",
-    graphLinkDistance: 2,
-    graphMinNodeDegree: 1,
-    graphPhysicsEnabled: true,
-    graphShowTopicColors: true,
-    autoGenerateTopicColors: true,
-    showVerseRibbons: true,
-    topicOverviewVerseLimit: 50,
-    defaultNoteTemplate: "",
-    verseAutocomplete: true,
-    audioRecordingLocation: { mode: "specified", path: "recordings" },
-    audioRecordingPrefix: "Recording",
-    audioRecordingFormat: "auto",
-    videoRecordingLocation: { mode: "specified", path: "recordings" },
-    videoRecordingPrefix: "Video Recording",
-    videoRecordingFormat: "auto",
-    videoRecordingResolution: "720p",
-    videoRecordingFrameRate: 30,
-    recordingEchoCancellation: true,
-    recordingNoiseSuppression: true,
-    recordingAutoGain: true,
-    transcriptionActiveModel: null,
-    transcriptionLanguage: "auto",
-    transcriptionAutoRun: false,
-    transcriptionPlacement: "callout-below",
-    transcriptionShowTimestamps: false,
-    llamaActiveModel: null,
-    llamaContextOverrides: {},
-    llamaCustomModels: [],
-    aiLocalResourceMode: "auto-fit",
-    ai: { defaultProvider: "llama", providers: {} },
-    saveDebounceMs: 500,
-    maxRecentFiles: 20,
-  };
+  const usual = Object.entries(PREFERENCES).map(([key, preference]) => [key, preference.usual]);
+  return JSON.parse(JSON.stringify(Object.fromEntries(usual)));
 }
 
 /** Whether every preference is there with a legal value. Keys unknown here are welcome. */
 export function isAppSettings(value: unknown): value is AppSettings {
-  return isRecord(value) && Object.entries(LEGAL).every(([key, isLegal]) => isLegal(value[key]));
+  return (
+    isRecord(value) &&
+    Object.entries(PREFERENCES).every(([key, { isLegal }]) => isLegal(value[key]))
+  );
 }
 
 /**
@@ -223,9 +112,9 @@ export const isStringOrNull = (value: unknown) => value === null || isString(val
 // JSON knows neither infinity nor "not a number": stored, both would come back as null.
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 const isOneOf =
-  (...legal: unknown[]) =>
-  (value: unknown) =>
-    legal.includes(value);
+  <const Legal>(...legal: Legal[]) =>
+  (value: unknown): value is Legal =>
+    legal.includes(value as Legal);
 
 const isThemeMode = isOneOf("dark", "light", "system");
 const isRecordingFormat = isOneOf("auto", "compatible");
@@ -237,19 +126,19 @@ const isFileLocationMode = isOneOf("study-root", "current-folder", "specified");
 const isActiveWhisperModel = isStringOrNull;
 const isActiveLlamaModel = isStringOrNull;
 
-function isHotkeyMap(value: unknown): boolean {
+function isHotkeyMap(value: unknown): value is HotkeyMap {
   return isRecord(value) && Object.values(value).every(isString);
 }
 
-function isFileLocation(value: unknown): boolean {
+function isFileLocation(value: unknown): value is FileLocation {
   return isRecord(value) && isFileLocationMode(value.mode) && isString(value.path);
 }
 
-function isLlamaContextOverrides(value: unknown): boolean {
+function isLlamaContextOverrides(value: unknown): value is Record<string, number> {
   return isRecord(value) && Object.values(value).every((size) => isNumber(size) && size > 0);
 }
 
-function isCustomLlamaModel(value: unknown): boolean {
+function isCustomLlamaModel(value: unknown): value is LlamaCustomModel {
   return (
     isRecord(value) &&
     isString(value.id) &&
@@ -262,7 +151,11 @@ function isCustomLlamaModel(value: unknown): boolean {
   );
 }
 
-function isAiSettings(value: unknown): boolean {
+function isListOfCustomLlamaModels(value: unknown): value is LlamaCustomModel[] {
+  return Array.isArray(value) && value.every(isCustomLlamaModel);
+}
+
+function isAiSettings(value: unknown): value is AiSettings {
   return (
     isRecord(value) &&
     isString(value.defaultProvider) &&
@@ -287,57 +180,72 @@ function isAiCredentialRef(value: unknown): boolean {
   return isRecord(value) && isString(value.id) && isString(value.label) && isNumber(value.addedAt);
 }
 
-/** The check of each preference. */
-const LEGAL: Record<keyof AppSettings, (value: unknown) => boolean> = {
-  version: isOneOf(SETTINGS_FORMAT_VERSION),
-  theme: isThemeMode,
-  editorFontSize: isNumber,
-  editorLineHeight: isNumber,
-  sourceMode: isBoolean,
-  showLineNumbers: isBoolean,
-  smartTypography: isBoolean,
-  spellcheck: isBoolean,
-  hotkeys: isHotkeyMap,
-  newNoteLocation: isFileLocation,
-  newAttachmentLocation: isFileLocation,
-  confirmBeforeDelete: isBoolean,
-  showHiddenFiles: isBoolean,
-  excludedPaths: isString,
-  bibleFontSize: isNumber,
-  bibleLineHeight: isNumber,
-  showVerseNumbers: isBoolean,
-  showTopicVerseHighlights: isBoolean,
-  defaultBibleTranslation: isString,
-  graphLinkDistance: isNumber,
-  graphMinNodeDegree: isNumber,
-  graphPhysicsEnabled: isBoolean,
-  graphShowTopicColors: isBoolean,
-  autoGenerateTopicColors: isBoolean,
-  showVerseRibbons: isBoolean,
-  topicOverviewVerseLimit: isNumber,
-  defaultNoteTemplate: isString,
-  verseAutocomplete: isBoolean,
-  audioRecordingLocation: isFileLocation,
-  audioRecordingPrefix: isString,
-  audioRecordingFormat: isRecordingFormat,
-  videoRecordingLocation: isFileLocation,
-  videoRecordingPrefix: isString,
-  videoRecordingFormat: isRecordingFormat,
-  videoRecordingResolution: isVideoResolution,
-  videoRecordingFrameRate: isVideoFrameRate,
-  recordingEchoCancellation: isBoolean,
-  recordingNoiseSuppression: isBoolean,
-  recordingAutoGain: isBoolean,
-  transcriptionActiveModel: isActiveWhisperModel,
-  transcriptionLanguage: isString,
-  transcriptionAutoRun: isBoolean,
-  transcriptionPlacement: isTranscriptPlacement,
-  transcriptionShowTimestamps: isBoolean,
-  llamaActiveModel: isActiveLlamaModel,
-  llamaContextOverrides: isLlamaContextOverrides,
-  llamaCustomModels: (value) => Array.isArray(value) && value.every(isCustomLlamaModel),
-  aiLocalResourceMode: isAiLocalResourceMode,
-  ai: isAiSettings,
-  saveDebounceMs: isNumber,
-  maxRecentFiles: isNumber,
+/** What a preference is at first, and how to tell its legal values, which also gives it its type. */
+function preference<Value>(usual: NoInfer<Value>, isLegal: (value: unknown) => value is Value) {
+  return { usual, isLegal };
+}
+
+/** In the order in which they are stored. */
+const PREFERENCES = {
+  version: preference(SETTINGS_FORMAT_VERSION, isOneOf(SETTINGS_FORMAT_VERSION)),
+  theme: preference("dark", isThemeMode),
+  /** In pixels. */
+  editorFontSize: preference(15, isNumber),
+  /** As a multiple of the font size. */
+  editorLineHeight: preference(1.7, isNumber),
+  sourceMode: preference(false, isBoolean),
+  showLineNumbers: preference(false, isBoolean),
+  smartTypography: preference(true, isBoolean),
+  spellcheck: preference(true, isBoolean),
+  hotkeys: preference(DEFAULT_HOTKEYS, isHotkeyMap),
+  newNoteLocation: preference({ mode: "study-root", path: "" }, isFileLocation),
+  newAttachmentLocation: preference({ mode: "specified", path: "attachments" }, isFileLocation),
+  confirmBeforeDelete: preference(true, isBoolean),
+  showHiddenFiles: preference(false, isBoolean),
+  /** Patterns, separated by commas. */
+  excludedPaths: preference("", isString),
+  bibleFontSize: preference(16, isNumber),
+  bibleLineHeight: preference(1.8, isNumber),
+  showVerseNumbers: preference(true, isBoolean),
+  showTopicVerseHighlights: preference(true, isBoolean),
+  /** Id of a translation. */
+  defaultBibleTranslation: preference("kjv", isString),
+  graphLinkDistance: preference(2, isNumber),
+  graphMinNodeDegree: preference(1, isNumber),
+  graphPhysicsEnabled: preference(true, isBoolean),
+  graphShowTopicColors: preference(true, isBoolean),
+  autoGenerateTopicColors: preference(true, isBoolean),
+  showVerseRibbons: preference(true, isBoolean),
+  topicOverviewVerseLimit: preference(50, isNumber),
+  defaultNoteTemplate: preference("", isString),
+  verseAutocomplete: preference(true, isBoolean),
+  audioRecordingLocation: preference({ mode: "specified", path: "recordings" }, isFileLocation),
+  /** With it the names of new recordings begin. */
+  audioRecordingPrefix: preference("Recording", isString),
+  audioRecordingFormat: preference("auto", isRecordingFormat),
+  videoRecordingLocation: preference({ mode: "specified", path: "recordings" }, isFileLocation),
+  videoRecordingPrefix: preference("Video Recording", isString),
+  videoRecordingFormat: preference("auto", isRecordingFormat),
+  videoRecordingResolution: preference("720p", isVideoResolution),
+  videoRecordingFrameRate: preference(30, isVideoFrameRate),
+  recordingEchoCancellation: preference(true, isBoolean),
+  recordingNoiseSuppression: preference(true, isBoolean),
+  recordingAutoGain: preference(true, isBoolean),
+  /** Id of the transcription model in use. Only the back end changes it. */
+  transcriptionActiveModel: preference(null, isActiveWhisperModel),
+  /** A language code, or "auto". */
+  transcriptionLanguage: preference("auto", isString),
+  transcriptionAutoRun: preference(false, isBoolean),
+  transcriptionPlacement: preference("callout-below", isTranscriptPlacement),
+  transcriptionShowTimestamps: preference(false, isBoolean),
+  /** Id of the offline AI model in use. Only the back end changes it. */
+  llamaActiveModel: preference(null, isActiveLlamaModel),
+  /** The context window, in tokens, for each model id that has one of its own. */
+  llamaContextOverrides: preference({}, isLlamaContextOverrides),
+  /** Only the back end changes them. */
+  llamaCustomModels: preference([], isListOfCustomLlamaModels),
+  aiLocalResourceMode: preference("auto-fit", isAiLocalResourceMode),
+  ai: preference({ defaultProvider: "llama", providers: {} }, isAiSettings),
+  saveDebounceMs: preference(500, isNumber),
+  maxRecentFiles: preference(20, isNumber),
 };
