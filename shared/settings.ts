@@ -1,6 +1,6 @@
 import { COMMANDS } from "./commands";
 
-export const SETTINGS_FORMAT_VERSION = 1;
+const SETTINGS_FORMAT_VERSION = 1;
 
 /** Every preference of the person, for all studies. `PREFERENCES` tells of each. */
 export type AppSettings = {
