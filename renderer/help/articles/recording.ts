@@ -7,7 +7,7 @@ export const recording: readonly CategoryArticle[] = [
     summary: "Type /record in a note, and Quillmarsh listens while you go on writing.",
     body: `Type / and choose "Record audio". The first time, your system may ask whether Quillmarsh can use the microphone.
 
-Go on as you like: write, look up verses, open other notes. **Save** puts the recording below what you are writing; **Discard** drops it.
+Go on as you like: write, look up verses, open other notes. **Save** puts the recording at the caret, or below the paragraph if that stands among its words; **Discard** drops it.
 
 It plays right there in the note, with its sound drawn as a line that you can click. Closing the note saves it, too, and after a crash it is still there.
 
