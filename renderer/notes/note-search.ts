@@ -141,7 +141,7 @@ export function search(index: NoteSearchIndex, query: string): SearchHit[] {
   const phrase = makePhraseRe(asTyped);
   const together = found.filter(
     ({ terms, words }) =>
-      // Few notes have each word, so few texts are gone through, and those at first for the very letters.
+      // The quickest question first: few notes have each word, and fewer have them in this order.
       parts.every((part) => terms.some((term) => term.startsWith(part))) &&
       words.includes(asTyped) &&
       phrase.test(words),
