@@ -391,6 +391,7 @@ const HABITS: Record<string, Habit[]> = {
   ],
   pastes: [
     ["cells of a spreadsheet", "", ["paste Ruth\tBoaz"], "Ruth\tBoaz"],
+    ["the lines of a song from PowerPoint", "", ["paste a\vb"], "a\nb"],
     ["lines into a callout", "> [!tip] a", ["End", "paste b\nc", "type !"], "> [!tip] ab\n> c!"],
     ["lines of another quote", "> a\n> ", ["Control+End", "paste b\n> c"], "> a\n> b\n> c"],
     [

@@ -7,6 +7,7 @@ import {
   Transaction,
   type TransactionSpec,
 } from "@codemirror/state";
+import { EditorView } from "@codemirror/view";
 import { readLineStart } from "../markdown/line-start";
 import { findSide, isBeforeHeading } from "./hidden-text";
 import { isText } from "./letter-edits";
@@ -40,6 +41,7 @@ const FENCE_AT_EDGE_RE = /^(?:`{3}|~{3})|\n(?:`{3}|~{3})$/;
 export const pastedText: Extension = [
   hasPlacedCaret,
   EditorState.transactionFilter.of(placePasted),
+  EditorView.clipboardInputFilter.of((text) => text.replaceAll("\v", "\n")), // so PowerPoint ends a song's lines
 ];
 
 function placePasted(
