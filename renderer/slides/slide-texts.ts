@@ -154,11 +154,11 @@ function beginsAnew(text: string): boolean {
   return isBlock || isSilent(text) || isQuoted(text) || looksLikeTableRow(text);
 }
 
-/** What a line begins with, and its words. In a text from Word "•" and "o" mark points, with a tab behind. */
+/** What a line begins with, and its words. In a text from Word "•", "o" and "§" mark points, with a tab behind. */
 function readLine(text: string) {
   const line = text
     .trimStart()
-    .replace(/^(?:•\s*|o\t)/, "- ")
+    .replace(/^(?:•\s*|[o§]\t)/, "- ")
     .replace("\t", " ");
   const start = readLineStart(line);
   return { ...start, words: line.slice(start.length) };

@@ -38,7 +38,11 @@ test.each<[string, string, string[]]>([
     "- one\n  * two\n3. [ ] three\n4) four\nfive\n+  \n5.",
     ["#  / - one / - two / - three / - four / five"],
   ],
-  ["points from Word", "•\tone\no\ttwo\n1.\tthree", ["#  / - one / - two / - three"]],
+  [
+    "points from Word",
+    "•\tone\no\ttwo\n§\tthree\n1.\tfour",
+    ["#  / - one / - two / - three / - four"],
+  ],
   ["text with Windows line ends", "# A\r\n- b\r\n\r\nc\r\nd", ["# A / - b / c\nd"]],
   ["no picture", "![[a.png]]\n# B\n![c](d.png)", ["# B"]],
   [
