@@ -79,7 +79,7 @@ export function serializeFrontmatter(data: FrontmatterData): string {
 }
 
 export function serializeScalar(value: FrontmatterValue): string {
-  if (Array.isArray(value)) return `[${value.map(serializeScalar).join(", ")}]`;
+  if (Array.isArray(value)) return serializeInlineList(value);
   if (typeof value === "number") return serializeNumber(value);
   return typeof value === "string" && needsQuoting(value) ? JSON.stringify(value) : String(value);
 }
@@ -313,6 +313,10 @@ function serializeProperty(key: string, value: FrontmatterValue): string[] {
   if (!Array.isArray(value)) return [`${key}: ${serializeScalar(value)}`];
   if (value.length === 0) return [`${key}: []`];
   return [`${key}:`, ...value.map((item) => `  - ${serializeScalar(item)}`)];
+}
+
+function serializeInlineList(items: FrontmatterValue[]): string {
+  return `[${items.map(serializeScalar).join(", ")}]`;
 }
 
 function needsQuoting(text: string): boolean {
