@@ -1,6 +1,3 @@
-import type { Draw } from "./drawing";
-import type { Desktop } from "./types";
-
 /** The program's menu bar. The choice is a `MenuChoice`. */
 export interface MenuBarRequest {
   kind: "menu-bar";
@@ -25,21 +22,4 @@ export interface ShownItem {
 export interface MenuChoice {
   menu: number;
   item: number;
-}
-
-/** The desktop's menu bar, drawn over the page. */
-export function createMenuBar(draw: Draw): Pick<Desktop, "chooseFromMenuBar"> {
-  let isOpen = false;
-  return {
-    async chooseFromMenuBar(menus) {
-      if (isOpen) return null; // Alt was pressed again before it showed
-      isOpen = true;
-      try {
-        const request: MenuBarRequest = { kind: "menu-bar", title: "Menu bar", menus };
-        return (await draw(request, {})) as MenuChoice | null;
-      } finally {
-        isOpen = false;
-      }
-    },
-  };
 }

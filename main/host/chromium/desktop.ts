@@ -1,7 +1,7 @@
 import { drawInPage } from "../../frame/windows";
 import type { Draw } from "../drawing";
 import { createFileDialogs } from "../file-dialogs/file-dialogs";
-import { createMenuBar } from "../menu-bar";
+import type { MenuChoice } from "../menu-bar";
 import { moveToTrash, openPath, revealInFolder } from "../system-files";
 import type { Desktop } from "../types";
 import { type ChromiumWindow, openChromiumWindow } from "./window";
@@ -10,9 +10,16 @@ import { type ChromiumWindow, openChromiumWindow } from "./window";
 export function createChromiumDesktop(userDataFolder: string): Desktop {
   let window: ChromiumWindow | null = null;
   let opening: Promise<ChromiumWindow> | undefined;
-  const draw: Draw = (drawing, questions) => {
-    const draw = window?.draw ?? drawInPage; // the page may be open in any other browser
-    return draw(drawing, questions);
+  let isDrawing = false;
+  const draw: Draw = async (drawing, questions) => {
+    if (isDrawing) throw new Error("Please answer the dialog that is open first");
+    isDrawing = true;
+    try {
+      const draw = window?.draw ?? drawInPage; // the page may be open in any other browser
+      return await draw(drawing, questions);
+    } finally {
+      isDrawing = false;
+    }
   };
   return {
     staysWithoutWindow: false,
@@ -37,7 +44,11 @@ export function createChromiumDesktop(userDataFolder: string): Desktop {
       await window.copyText(text);
     },
     ...createFileDialogs(draw),
-    ...createMenuBar(draw),
+    async chooseFromMenuBar(menus) {
+      if (isDrawing) return null; // Alt was pressed again before it showed
+      const choice = await draw({ kind: "menu-bar", title: "Menu bar", menus }, {});
+      return choice as MenuChoice | null;
+    },
     moveToTrash,
     revealInFolder,
     openPath,

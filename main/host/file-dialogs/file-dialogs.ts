@@ -17,21 +17,13 @@ export const fileQuestions: FileQuestions = { listPlaces, follow, makeFolder };
 export function createFileDialogs(
   draw: Draw,
 ): Pick<Desktop, "chooseFolder" | "chooseFiles" | "chooseSavePath"> {
-  let isOpen = false;
-
   async function choose(asking: Asking): Promise<string[]> {
-    if (isOpen) throw new Error("Please answer the dialog that is open first");
-    isOpen = true;
-    try {
-      const folder = await readFolder(await usualFolder(asking.purpose));
-      const request: FileDialogRequest = { kind: "file-dialog", ...asking, folder };
-      const chosen = (await draw(request, fileQuestions)) as string[] | null;
-      const paths = (chosen ?? []).map((path) => resolve(path)); // with the system's own separators
-      if (paths[0]) await rememberFolder(asking.purpose, dirname(paths[0]));
-      return paths;
-    } finally {
-      isOpen = false;
-    }
+    const folder = await readFolder(await usualFolder(asking.purpose));
+    const request: FileDialogRequest = { kind: "file-dialog", ...asking, folder };
+    const chosen = (await draw(request, fileQuestions)) as string[] | null;
+    const paths = (chosen ?? []).map((path) => resolve(path)); // with the system's own separators
+    if (paths[0]) await rememberFolder(asking.purpose, dirname(paths[0]));
+    return paths;
   }
 
   return {
