@@ -57,30 +57,18 @@ function setAside(value: unknown, path: (string | number)[], packed: PackedData)
     packed.bytes.push(value);
     return null;
   }
-  if (Array.isArray(value)) {
-    let copy: unknown[] | null = null;
-    for (let i = 0; i < value.length; i++) {
-      path.push(i);
-      const kept = setAside(value[i], path, packed);
-      path.pop();
-      if (kept !== value[i]) {
-        copy ??= value.slice();
-        copy[i] = kept;
-      }
-    }
-    return copy ?? value;
-  }
-  let copy: Record<string, unknown> | null = null;
-  for (const key of Object.keys(value)) {
-    const member = (value as Record<string, unknown>)[key];
-    if (member === undefined) continue;
+  const isList = Array.isArray(value);
+  const members = value as Record<string | number, unknown>;
+  let copy: typeof members | null = null;
+  for (const key of isList ? value.keys() : Object.keys(value)) {
+    const member = members[key];
+    if (member === undefined && !isList) continue;
     path.push(key);
     const kept = setAside(member, path, packed);
     path.pop();
-    if (kept !== member) {
-      copy ??= { ...value };
-      copy[key] = kept;
-    }
+    if (kept === member) continue;
+    copy ??= (isList ? value.slice() : { ...value }) as typeof members;
+    copy[key] = kept;
   }
   return copy ?? value;
 }
