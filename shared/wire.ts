@@ -142,10 +142,6 @@ function slicesOf(array: Uint8Array): Uint8Array[] {
 
 function takeSlice(arriving: ArrivingMessage, slice: Uint8Array): void {
   const size = arriving.sizes[arriving.bytes.length] ?? 0;
-  if (arriving.offset === 0 && slice.length === size) {
-    arriving.bytes.push(slice);
-    return;
-  }
   arriving.partial ??= new Uint8Array(size);
   arriving.partial.set(slice, arriving.offset);
   arriving.offset += slice.length;
