@@ -2,7 +2,7 @@ import { isolateHistory } from "@codemirror/commands";
 import type { EditorState, StateCommand, TransactionSpec } from "@codemirror/state";
 import type { KeyBinding } from "@codemirror/view";
 import { readLineStart } from "../markdown/line-start";
-import { goWithin, isText, listFramesAt, writeAtCaret } from "./letter-edits";
+import { isText, listFramesAt, writeAtCaret } from "./letter-edits";
 import {
   type Frame,
   findPassage,
@@ -61,34 +61,30 @@ export function wrapOrToggleCommand(
   };
 }
 
-/** `null` in code, where marks are letters. */
+/** `null` in a block of code, where marks are letters. */
 function toggleAtCaret(
   state: EditorState,
   format: Frame,
   placeholder: string,
 ): TransactionSpec | null {
   const { head } = state.selection.main;
-  const around = listFramesAt(state, head);
   if (!isText(state, head)) return null;
-  const placed = listFrames(state, head, head).filter(
-    ({ textFrom, textTo }) => textFrom <= head && head <= textTo,
+  const around = listFramesAt(state, head);
+  const others = around.filter((frame) => !isAmong(frame, [format]));
+  const isOn = others.length < around.length;
+  const frames = listFrames(state, head, head).filter(
+    ({ opening, textFrom, textTo }) => opening !== "" && textFrom <= head && head <= textTo,
   );
-  const whole = placed.find(({ isWhole, opening }) => isWhole && opening !== "");
-  if (whole) return { changes: toggleLetters(state, format, whole)?.changes };
-  if (!isAmong(format, around)) {
-    const wanted = addFormat(around, format);
-    return goWithin(state, wanted) ?? writeAtCaret(state, placeholder, wanted);
-  }
-  const word = state.wordAt(head);
-  const isWithinWords = placed.some(
+  // The whole link that one is in, or the one word among bold ones.
+  const isAmongWords = frames.some(
     (frame) => isAmong(frame, [format]) && frame.textFrom < head && head < frame.textTo,
   );
-  if (word && isWithinWords) return { changes: toggleLetters(state, format, word)?.changes };
-  return writeAtCaret(
-    state,
-    "",
-    around.filter((frame) => !isAmong(frame, [format])),
-  );
+  const words = frames.find(({ isWhole }) => isWhole) ?? (isAmongWords && state.wordAt(head));
+  if (words) return { changes: toggleLetters(state, format, words)?.changes };
+  if (isOn) return writeAtCaret(state, "", others);
+  const wanted = addFormat(around, format);
+  const beside = writeAtCaret(state, "", wanted);
+  return beside.effects.value ? writeAtCaret(state, placeholder, wanted) : beside;
 }
 
 /**

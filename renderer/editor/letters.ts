@@ -176,14 +176,15 @@ export interface MarkedLetters extends Range {
 }
 
 /**
- * Finds those: the longest ones outside, none beside a blank, and one pair for letters that are alike. In the link that
- * one writes in a name may end with a blank.
+ * Finds those: the longest ones outside, none beside a blank, and one pair for letters that are alike. Between a sign
+ * and a word no marks count, as in `a**“b”**`: new ones leave the sign out, while those that one writes beside wait for
+ * the blank that is still to come. `written` is what one writes within: a link's name may end with a blank then.
  */
 export function markLetters(
   doc: Text,
   { from, to }: Range,
   letters: readonly Letter[],
-  written: readonly Frame[] = [],
+  written?: readonly Frame[],
 ): MarkedLetters {
   const marks: Mark[][] = Array.from({ length: letters.length + 1 }, () => []);
   const frames: (readonly Frame[])[] = [];
@@ -221,8 +222,8 @@ export function markLetters(
       if (!isAmong(frame, letter.frames) || (frame.isWhole && hasOthers(letter))) break;
     }
     const isLink = frame.opening.startsWith("[[");
-    if (frame.format === null && (!isLink || written.includes(frame))) return last;
-    const isTag = frame.format === "<u>" || isLink;
+    if (frame.format === null && (!isLink || written?.includes(frame))) return last;
+    const isTag = written !== undefined || frame.format === "<u>" || isLink;
     if (letters[start]?.isBlank) return start;
     if (!isTag && isSign(start, open) && isWord(start - 1, frame, open)) return start;
     for (; last > start; last--) {

@@ -389,7 +389,7 @@ test("in other people's notes nothing in sight changes but what one selects and 
     .flatMap((note) => note.split("\n"))
     .map((line) => line.slice(readLineStart(line).length))
     .filter((line) => /\*\*|\[\[|`/.test(line) && !/^[`|!]/.test(line));
-  const written = ["x", " ", "\n", "", "**x** [[y]]"];
+  const written = ["x", " ", "\n", "", "a **x** [[y]] b"];
   for (let round = 0; round < 1000; round++) {
     const line = pick(lines);
     const [anchor = 0, head] = [0, 1].map(() => Math.floor(random() * line.length));
