@@ -379,11 +379,12 @@ export class SyncEngine {
   }
 
   async #doWhatIsLeft(sync: NoteSync): Promise<void> {
-    // Both are asked first: thousands of notes would each fail by themselves.
+    // What may fail for all is asked first: thousands of notes would each fail by themselves.
     await this.#assertFolderIsOurs().catch(async (error) => {
       await this.#closeWatcher(); // it sees nothing of what comes back
       throw error;
     });
+    await sync.listNotesLeft(); // before there is a network, as somebody may write new ones until then
     await this.#assertServiceIsReady();
     if (!this.#watcher) {
       await this.openWatcher();

@@ -1,5 +1,6 @@
 import { access, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { RequestCall, RequestName } from "../../shared/bridge-contract";
 import type { SyncEvent } from "../../shared/sync";
@@ -12,6 +13,7 @@ import { setCachedCreds } from "./account";
 import { buildConflictName } from "./conflict-names";
 import { subscribeEvent } from "./engine-events";
 import { registerSyncHandlers } from "./handlers";
+import { sha256 } from "./reconcile";
 import { getEngineStatus, resumeSync, stopAllEngines } from "./registry";
 
 vi.mock("@napi-rs/keyring", () => import("../../test/harness/memory-keychain"));
@@ -182,6 +184,29 @@ test("a folder in which no note is left deletes none at the service", async () =
   await expect.poll(() => getEngineStatus(study).phase).toBe("error");
   expect(remote.notes.list().size).toBe(11);
 });
+
+test.each(["elsewhere", "here, without a network"])(
+  "nor does it when a note is written %s before the service is asked",
+  async (place) => {
+    const remote = await syncElevenNotes();
+    const connect = service.cutNetwork();
+    if (place === "elsewhere") await stopAllEngines();
+    for (let i = 1; i <= 11; i++) await rm(join(study, `Romans ${i}.md`));
+    if (place === "elsewhere") {
+      const request = { method: "PUT", path: "Romans 8.md", deviceId: "desk" } as const;
+      remote.notes.answer({ ...request, baseHash: sha256("Chapter 8"), content: "new" });
+    } else {
+      await writeFile(join(study, "Untitled.md"), "new");
+      await sleep(2500); // it has been tried
+    }
+    await connect();
+    await resumeSync(study);
+    await expect
+      .poll(() => getEngineStatus(study).errorMessage)
+      .toContain("No note of this study is left");
+    expect(remote.notes.list().size).toBe(11);
+  },
+);
 
 test("a remote study comes into a folder that has notes, and replaces none", async () => {
   const remote = await syncElevenNotes();
