@@ -9,7 +9,7 @@ import type { TemplateNote } from "../../templates/templates";
 import { errorText } from "../../ui/error-text";
 import type { typeAhead } from "../../ui/held-letters";
 import { dismissToast, pushToast, tryWithToast } from "../../ui/toasts";
-import { findGroup } from "../../workspace/tree";
+import { collectPaths, findGroup } from "../../workspace/tree";
 import type { Workspace } from "../../workspace/workspace";
 import type { Study } from "../study/study";
 import { createUsualNote, type NewNotesDeps } from "./new-notes";
@@ -72,24 +72,27 @@ export function createFiles(deps: FilesDeps) {
     );
   }
 
-  /** Whether the file is missing; one that can't be read for another reason is there. */
-  async function isMissing(path: string): Promise<boolean> {
-    const failure = await backEnd.readFile(path).then(() => "", errorText);
-    return failure.startsWith("ENOENT");
-  }
-
   async function openPlace(place: Place, groupId?: string): Promise<void> {
     const { root } = study.getState();
     if (!root) return;
     const path = joinPath(root.path, placeNotePath(place));
-    const isNew = await isMissing(path);
-    if (study.getState().root?.path !== root.path) return; // another study has come meanwhile
-    if (!isNew) return opening.handleOpenFile(path, groupId);
-    const folder = joinPath(root.path, PLACE_NOTES_FOLDER);
     const text = `${buildPlaceSeed(place)}\n`; // one writes in a paragraph of one's own
+    // One that can't be read for another reason is there, too.
+    const isMissing = (error: unknown) => errorText(error).startsWith("ENOENT");
+    const found = await backEnd.readFile(path).catch((error) => (isMissing(error) ? null : ""));
+    if (study.getState().root?.path !== root.path) return; // another study has come meanwhile
+    const write = (path: string) => views.startWriting(path, text.length);
+    const isEditor = isEditing(views.mode.getState());
+    if (found !== null) {
+      const isOpen = collectPaths(workspace.getState().root).has(path);
+      const opened = opening.handleOpenFile(path, groupId);
+      if (isEditor && !isOpen && found === text) write(path); // nobody has yet
+      return opened;
+    }
+    const folder = joinPath(root.path, PLACE_NOTES_FOLDER);
     const create = () => backEnd.createNoteSeeded(folder, place.name, text);
-    if (!isEditing(views.mode.getState())) await openNewNote(create, groupId);
-    else await writeNewNote(create, (path) => views.startWriting(path, text.length), groupId);
+    if (isEditor) await writeNewNote(create, write, groupId);
+    else await openNewNote(create, groupId);
   }
   let lastPlace: Promise<unknown> = Promise.resolve();
 
