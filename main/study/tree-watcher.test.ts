@@ -11,12 +11,17 @@ import {
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { oddDisk } from "../../test/harness/odd-disk";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { broadcast } from "../frame/windows";
 import { writeAttachment } from "./attachments";
 import { readFile, writeFile as saveNote } from "./note-files";
 import { isActiveStudyRoot, startTreeWatcher, stopTreeWatcher } from "./tree-watcher";
 
+vi.mock("node:fs/promises", async (load) => {
+  const { actLikeOddDisk } = await import("../../test/harness/odd-disk");
+  return actLikeOddDisk(await load());
+});
 vi.mock("../frame/windows", { spy: true });
 vi.mock("../recovery/snapshots", () => ({ notifyWrite: vi.fn() }));
 
@@ -117,6 +122,13 @@ test("looks at nothing beside the study when the folder above it has gone", asyn
   await events();
   await writeFile(join(outside, "Sermons/Acts.md"), "");
   expect(await events()).toEqual([]);
+});
+
+test("watches another study while the disk of the last one is silent", async () => {
+  oddDisk.silence = { folder: study, end: new Promise(() => {}) };
+  void startTreeWatcher(study);
+  await sleep(100);
+  await startTreeWatcher(await makeTemporaryFolder());
 });
 
 // Another disk without the rights to mount one.

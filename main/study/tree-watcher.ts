@@ -75,8 +75,8 @@ function beginRequest(): AbortController {
 async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<void> {
   // Without a separator at its end a root that is a link itself would not be followed either.
   const root = join(studyRoot, sep);
-  const disk = (await lookFirst(studyRoot))?.dev;
-  if (signal.aborted) return;
+  // Not waited for: a silent disk would keep all other studies waiting in the queue.
+  const looking = lookFirst(studyRoot);
   const isIgnored = (path: string) =>
     !isWithin(root, path) || // all that is beside the study, once the folder above it has gone
     (isUnwatchedName(basename(path)) && !isSamePath(path, studyRoot));
@@ -96,6 +96,7 @@ async function openTreeWatcher(studyRoot: string, signal: AbortSignal): Promise<
   const checkDisk = async () => {
     if (isChecking) return;
     isChecking = true;
+    const disk = (await looking)?.dev;
     if (await hasDiskReturned(studyRoot, disk, signal)) await reopenTreeWatcher(studyRoot, signal);
     isChecking = false;
   };
