@@ -147,27 +147,24 @@ function opened(place: string, what: "chapter" | "verse"): ToolExecution {
 }
 
 function requireChapterRef(args: ToolArguments, prefix: string): ChapterCall {
-  const [book, chapter] = [getString(args, "book"), getInt(args, "chapter")];
-  const name = canonicalize(book)?.name;
-  if (name === undefined || !Number.isInteger(chapter)) {
-    throw invalidReference(`book="${book}", chapter=${chapter}`, prefix);
-  }
-  return { book: name, chapter, translation: args.translation };
+  const chapter = getInt(args, "chapter");
+  return { book: requireBook(args, { chapter }, prefix), chapter, translation: args.translation };
 }
 
 function requireVerseRef(args: ToolArguments, prefix: string): VerseCall {
-  const [book, chapter] = [getString(args, "book"), getInt(args, "chapter")];
-  const verse = getInt(args, "verse");
-  const name = canonicalize(book)?.name;
-  if (name === undefined || !Number.isInteger(chapter) || !Number.isInteger(verse)) {
-    throw invalidReference(`book="${book}", chapter=${chapter}, verse=${verse}`, prefix);
-  }
-  return { book: name, chapter, verse, translation: args.translation };
+  const [chapter, verse] = [getInt(args, "chapter"), getInt(args, "verse")];
+  const book = requireBook(args, { chapter, verse }, prefix);
+  return { book, chapter, verse, translation: args.translation };
 }
 
-function invalidReference(got: string, prefix: string): ToolError {
-  return new ToolError(
-    `Error: invalid reference. Got ${got}.`,
+/** The canonical name of a reference's book. Fails also when one of the numbers is not whole. */
+function requireBook(args: ToolArguments, numbers: Record<string, number>, prefix: string): string {
+  const book = getString(args, "book");
+  const name = canonicalize(book)?.name;
+  if (name !== undefined && Object.values(numbers).every(Number.isInteger)) return name;
+  const got = Object.entries(numbers).map(([part, number]) => `, ${part}=${number}`);
+  throw new ToolError(
+    `Error: invalid reference. Got book="${book}"${got.join("")}.`,
     `${prefix} failed: invalid reference`,
   );
 }
