@@ -38,6 +38,7 @@ const FORCE_RANGES = {
   repelStrength: REPEL_RANGE,
   centerStrength: CENTER_RANGE,
 };
+const FORCE_NAMES = Object.keys(FORCE_RANGES) as (keyof GraphForces)[];
 
 const focusNote: AiTool<{ path: string }> = {
   name: "graph_focus_note",
@@ -198,11 +199,11 @@ const setForces: AiTool<Partial<GraphForces>> = {
   name: "graph_set_forces",
   parse(args) {
     const forces: Partial<GraphForces> = {};
-    for (const name of forceNames()) {
+    for (const name of FORCE_NAMES) {
       const value = getInt(args, name);
       if (Number.isFinite(value)) forces[name] = clamp(value, FORCE_RANGES[name]);
     }
-    requireFields(forces, forceNames().join(", "), "Set forces");
+    requireFields(forces, FORCE_NAMES.join(", "), "Set forces");
     return forces;
   },
   async execute(forces) {
@@ -307,10 +308,6 @@ function describeView({ isMounted, controls }: GraphViewState) {
 function requireFields(patch: object, names: string, prefix: string): void {
   if (Object.keys(patch).length > 0) return;
   throw new ToolError(`Error: provide at least one of ${names}.`, `${prefix} failed: empty patch`);
-}
-
-function forceNames(): (keyof GraphForces)[] {
-  return Object.keys(FORCE_RANGES) as (keyof GraphForces)[];
 }
 
 function getTexts(args: ToolArguments, name: string): string[] | undefined {
