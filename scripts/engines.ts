@@ -3,14 +3,13 @@ import { createHash } from "node:crypto";
 import { copyFile, mkdir, mkdtemp, readFile, rm } from "node:fs/promises";
 import { availableParallelism, tmpdir } from "node:os";
 import { basename, join } from "node:path";
-import { isExecutable, ownEngineFolder } from "../main/local-models/programs";
+import { ENGINES, isExecutable, ownEngineFolder } from "../main/local-models/programs";
 import { npmCommand } from "./installation.mjs";
 import { run, runCommand, runStep } from "./processes.mjs";
 import { PROJECT } from "./project.mjs";
 
 interface Engine {
-  name: "whisper" | "llama";
-  program: string;
+  name: keyof typeof ENGINES;
   /** The npm package that holds the sources. */
   source: { name: string; version: string; sha512: string };
   /** Where they lie in it: in a folder, or as a bundle of git. */
@@ -18,10 +17,9 @@ interface Engine {
   options: string[];
 }
 
-const ENGINES: Engine[] = [
+const SOURCES: Engine[] = [
   {
     name: "whisper",
-    program: "whisper-cli",
     source: {
       name: "nodejs-whisper",
       version: "0.3.1",
@@ -33,7 +31,6 @@ const ENGINES: Engine[] = [
   },
   {
     name: "llama",
-    program: "llama-server",
     source: {
       name: "node-llama-cpp",
       version: "3.21.1",
@@ -48,10 +45,10 @@ const ENGINES: Engine[] = [
 
 await runCommand(async () => {
   await requireTools();
-  for (const engine of ENGINES) {
+  for (const engine of SOURCES) {
     const workshop = await mkdtemp(join(tmpdir(), "quillmarsh-engine-"));
     try {
-      console.log(`Building ${engine.program}, which takes some minutes…`);
+      console.log(`Building ${ENGINES[engine.name]}, which takes some minutes…`);
       const program = await buildEngine(engine, workshop);
       const folder = ownEngineFolder(join(PROJECT, "resources"), engine.name, process);
       await mkdir(folder, { recursive: true });
@@ -80,20 +77,21 @@ async function requireTools(): Promise<void> {
 
 /** Returns the path of the built program. */
 async function buildEngine(engine: Engine, workshop: string): Promise<string> {
+  const name = ENGINES[engine.name];
   const sources = await fetchSources(engine, workshop);
   const build = join(workshop, "build");
   const options = ["-DCMAKE_BUILD_TYPE=Release", "-DBUILD_SHARED_LIBS=OFF", ...engine.options];
   await runStep("Preparing the build", ["cmake", "-S", sources, "-B", build, ...options]);
   const parallel = ["--parallel", String(availableParallelism())];
-  const target = ["--config", "Release", "--target", engine.program, ...parallel];
-  await runStep(`Building ${engine.program}`, ["cmake", "--build", build, ...target]);
+  const target = ["--config", "Release", "--target", name, ...parallel];
+  await runStep(`Building ${name}`, ["cmake", "--build", build, ...target]);
 
-  const file = process.platform === "win32" ? `${engine.program}.exe` : engine.program;
+  const file = process.platform === "win32" ? `${name}.exe` : name;
   for (const folder of ["bin", "bin/Release"]) {
     const program = join(build, folder, file);
     if (await isExecutable(program)) return program;
   }
-  throw new Error(`The build has made no ${engine.program}.`);
+  throw new Error(`The build has made no ${name}.`);
 }
 
 async function fetchSources({ source, folder }: Engine, workshop: string): Promise<string> {

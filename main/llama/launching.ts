@@ -16,7 +16,7 @@ const PROFILE_ARGS: Record<LaunchProfile, string> = {
 
 /** Where the server's program lies, or `null`. */
 export function resolveLlamaBinary(): Promise<EngineProgram | null> {
-  return findEngineProgram("llama", "llama-server");
+  return findEngineProgram("llama");
 }
 
 export async function getLlamaEngineStatus(): Promise<EngineStatus> {

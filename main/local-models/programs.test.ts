@@ -7,16 +7,28 @@ beforeEach(() => setAppFolders({ userData: "/u", documents: "/d", resources: "/a
 afterEach(() => vi.unstubAllEnvs());
 
 test.runIf(process.platform !== "win32").each([
-  ["linux", "x64", ["/app/llama/linux-x64/server", "/usr/local/bin/server", "/usr/bin/server"]],
-  ["linux", "riscv64", ["/app/llama/linux-x64/server", "/usr/local/bin/server", "/usr/bin/server"]],
+  [
+    "linux",
+    "x64",
+    ["/app/llama/linux-x64/llama-server", "/usr/local/bin/llama-server", "/usr/bin/llama-server"],
+  ],
+  [
+    "linux",
+    "riscv64",
+    ["/app/llama/linux-x64/llama-server", "/usr/local/bin/llama-server", "/usr/bin/llama-server"],
+  ],
   [
     "darwin",
     "arm64",
-    ["/app/llama/darwin-arm64/server", "/opt/homebrew/bin/server", "/usr/local/bin/server"],
+    [
+      "/app/llama/darwin-arm64/llama-server",
+      "/opt/homebrew/bin/llama-server",
+      "/usr/local/bin/llama-server",
+    ],
   ],
-  ["win32", "x64", ["/app/llama/win32-x64/server.exe"]],
+  ["win32", "x64", ["/app/llama/win32-x64/llama-server.exe"]],
 ] as const)("on %s (%s) a program is looked for in its order", (platform, arch, places) => {
-  const found = enginePlaces("llama", "server", { platform, arch });
+  const found = enginePlaces("llama", { platform, arch });
   expect(found.map(({ path }) => path)).toEqual(places);
 });
 

@@ -3,6 +3,10 @@ import { access } from "node:fs/promises";
 import { join } from "node:path";
 import { appFolders } from "../frame/folders";
 
+/** The local engines, each with the name of its program. */
+export const ENGINES = { whisper: "whisper-cli", llama: "llama-server" };
+type Engine = keyof typeof ENGINES;
+
 /** The program of a local engine. */
 export interface EngineProgram {
   path: string;
@@ -22,24 +26,17 @@ const SYSTEM_FOLDERS: Partial<Record<NodeJS.Platform, string[]>> = {
 };
 
 /** The first copy of an engine's program that the person may run, their own build before all others. */
-export async function findEngineProgram(
-  engine: "whisper" | "llama",
-  name: string,
-): Promise<EngineProgram | null> {
-  for (const program of enginePlaces(engine, name, process)) {
+export async function findEngineProgram(engine: Engine): Promise<EngineProgram | null> {
+  for (const program of enginePlaces(engine, process)) {
     if (await isExecutable(program.path)) return program;
   }
   return null;
 }
 
 /** Where an engine's program may lie, in the order of looking. */
-export function enginePlaces(
-  engine: "whisper" | "llama",
-  name: string,
-  machine: Machine,
-): EngineProgram[] {
+export function enginePlaces(engine: Engine, machine: Machine): EngineProgram[] {
   const libraryFolder = ownEngineFolder(appFolders().resources, engine, machine);
-  const file = machine.platform === "win32" ? `${name}.exe` : name;
+  const file = machine.platform === "win32" ? `${ENGINES[engine]}.exe` : ENGINES[engine];
   const systemFolders = SYSTEM_FOLDERS[machine.platform] ?? [];
   return [
     { path: join(libraryFolder, file), libraryFolder },
@@ -50,7 +47,7 @@ export function enginePlaces(
 /** Where the application's own copy of an engine for a machine lies, as in "whisper/linux-x64". */
 export function ownEngineFolder(
   resourcesFolder: string,
-  engine: "whisper" | "llama",
+  engine: Engine,
   { platform, arch }: Machine,
 ): string {
   return join(resourcesFolder, engine, `${platform}-${arch === "arm64" ? "arm64" : "x64"}`);

@@ -4,7 +4,7 @@ import { type EngineProgram, findEngineProgram, withLibraries } from "../local-m
 
 /** Where the transcriber lies, or `null`. */
 export async function resolveWhisperBinary(): Promise<EngineProgram | null> {
-  const program = await findEngineProgram("whisper", "whisper-cli");
+  const program = await findEngineProgram("whisper");
   if (program) return program;
   // While developing, the search path may know it.
   return process.env.QUILLMARSH_DEV ? { path: "whisper-cli", libraryFolder: null } : null;

@@ -1,11 +1,9 @@
 import { mkdir, readdir, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { isExecutable, ownEngineFolder } from "../../main/local-models/programs";
+import { ENGINES, isExecutable, ownEngineFolder } from "../../main/local-models/programs";
 import { currentBuild } from "../../scripts/builds.mjs";
 import { PROJECT } from "../../scripts/project.mjs";
 import { makeTemporaryFolder } from "./temporary-folder";
-
-const PROGRAMS = { whisper: "whisper-cli", llama: "llama-server" };
 
 /** Windows starts no script in the place of a program. */
 export const canStandIn = process.platform !== "win32";
@@ -16,7 +14,7 @@ export const canStandIn = process.platform !== "win32";
  */
 export async function installStandIn(
   resources: string,
-  engine: keyof typeof PROGRAMS,
+  engine: keyof typeof ENGINES,
   work: () => unknown,
 ): Promise<void> {
   const script = `#!${process.execPath}\n(${work})();\n`;
@@ -25,7 +23,7 @@ export async function installStandIn(
 
 /** What starts the program with a stand-in for an engine: the `command` of `startProgram`. */
 export async function commandWithStandIn(
-  engine: keyof typeof PROGRAMS,
+  engine: keyof typeof ENGINES,
   work: () => unknown,
 ): Promise<string[]> {
   const shipped = join(PROJECT, "resources");
@@ -56,7 +54,7 @@ await launch({ ...options, resourcesFolder: ${resourcesFolder} });
 /** Puts the engine that `npm run engines` has built there. */
 export async function installBuiltEngine(
   resources: string,
-  engine: keyof typeof PROGRAMS,
+  engine: keyof typeof ENGINES,
 ): Promise<void> {
   await symlink(builtEngine(engine), await makePlace(resources, engine));
 }
@@ -64,16 +62,16 @@ export async function installBuiltEngine(
 /** Why a test of the real engines is passed over. */
 export const NOT_BUILT = "this needs what `npm run engines` builds";
 
-export function isEngineBuilt(engine: keyof typeof PROGRAMS): Promise<boolean> {
+export function isEngineBuilt(engine: keyof typeof ENGINES): Promise<boolean> {
   return isExecutable(builtEngine(engine));
 }
 
-function builtEngine(engine: keyof typeof PROGRAMS): string {
-  return join(ownEngineFolder(join(PROJECT, "resources"), engine, process), PROGRAMS[engine]);
+function builtEngine(engine: keyof typeof ENGINES): string {
+  return join(ownEngineFolder(join(PROJECT, "resources"), engine, process), ENGINES[engine]);
 }
 
-async function makePlace(resources: string, engine: keyof typeof PROGRAMS): Promise<string> {
+async function makePlace(resources: string, engine: keyof typeof ENGINES): Promise<string> {
   const folder = ownEngineFolder(resources, engine, process);
   await mkdir(folder, { recursive: true });
-  return join(folder, PROGRAMS[engine]);
+  return join(folder, ENGINES[engine]);
 }
