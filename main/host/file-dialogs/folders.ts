@@ -42,8 +42,8 @@ export async function follow(typed: string, from: string): Promise<Destination> 
   return { kind: "file", path, exists: stats !== null, isWritable };
 }
 
-/** Makes a folder and hands back its path. */
-export async function makeFolder(typed: string, parent: string): Promise<string> {
+/** Makes a folder and goes there. */
+export async function makeFolder(typed: string, parent: string): Promise<Destination> {
   const name = typed.trim();
   if (name === "") throw new Error("Name cannot be empty");
   if (name.startsWith(".")) throw new Error("Name cannot start with a dot");
@@ -54,7 +54,7 @@ export async function makeFolder(typed: string, parent: string): Promise<string>
   } catch (error) {
     throw new Error(explain(error, path));
   }
-  return path;
+  return { kind: "folder", folder: await readFolder(path) };
 }
 
 /** The folder itself, or the nearest one above it that is still there. */

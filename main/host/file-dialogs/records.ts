@@ -22,8 +22,8 @@ export interface FileQuestions {
    * the folder shown.
    */
   follow(path: string, from: string): Promise<Destination>;
-  /** Makes a folder and hands back its path. */
-  makeFolder(name: string, parent: string): Promise<string>;
+  /** Makes a folder and goes there. */
+  makeFolder(name: string, parent: string): Promise<Destination>;
 }
 
 export type Destination =

@@ -105,10 +105,7 @@ export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
   }
 
   function makeFolder(name: string): void {
-    void take(async () => {
-      const path = await ask("makeFolder", name, folder.path);
-      return ask("follow", path, folder.path);
-    }, arriveAt);
+    void take(() => ask("makeFolder", name, folder.path), arriveAt);
   }
 
   function show(next: Folder): void {
