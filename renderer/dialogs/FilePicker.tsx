@@ -1,6 +1,5 @@
 import { type CSSProperties, type ReactNode, useId } from "react";
 import styles from "./FilePicker.module.css";
-import { KeyHints } from "./KeyHints";
 import { Modal } from "./Modal";
 import { PickerField } from "./PickerField";
 import { PickerList } from "./PickerList";
@@ -78,7 +77,9 @@ export function FilePicker<Row>({
         className={styles.list}
       />
       <footer className={styles.footer}>
-        <KeyHints picking={picking} />
+        <span className={styles.hints}>
+          <kbd>↑↓</kbd> navigate <i>·</i> <kbd>↵</kbd> {picking} <i>·</i> <kbd>esc</kbd> cancel
+        </span>
         <span className={styles.count}>{count}</span>
       </footer>
     </Modal>
