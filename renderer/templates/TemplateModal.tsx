@@ -156,7 +156,7 @@ const TemplateList = memo(function TemplateList(props: TemplateListProps) {
         <TemplateRow
           key={template.id}
           template={template}
-          numeral={toRoman(i + 1, 20)}
+          numeral={toRoman(i + 1, 16)}
           isSelected={template === selected}
           onSelect={() => onSelect(template)}
         />
