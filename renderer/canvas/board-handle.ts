@@ -7,7 +7,6 @@ import type { ExcalidrawImperativeAPI } from "@excalidraw/excalidraw/types";
 import type { VerseRef } from "../../shared/bible/records";
 import { resolveAttachmentUrl } from "../media/embeds";
 import { pageAddress } from "../media/page-address";
-import type { CanvasHandle, WindowPoint } from "./canvas-handle";
 import { type CanvasCardData, describeNoteCard, describeVerseCard } from "./cards";
 import type { BoardView } from "./open-canvas";
 import {
@@ -22,8 +21,20 @@ import {
 type Skeleton = NonNullable<Parameters<typeof convertToExcalidrawElements>[0]>[number];
 type BoardFile = Parameters<ExcalidrawImperativeAPI["addFiles"]>[0][number];
 
-/** Puts cards and pictures onto a board. While there is none, nothing happens. */
-export class BoardHandle implements CanvasHandle {
+/** A place in the window. */
+export interface WindowPoint {
+  clientX: number;
+  clientY: number;
+}
+
+/** What the window can do with a canvas. */
+export type CanvasHandle = Pick<BoardHandle, "addNoteCard" | "addVerseCard" | "insertImage">;
+
+/**
+ * Puts cards and pictures onto a board. Without a point they come into the middle of what is in view.
+ * Each answers with the id of what was made; `null` when there is none, or no board.
+ */
+export class BoardHandle {
   #getApi: () => ExcalidrawImperativeAPI | null;
   #onUse: () => void;
 
@@ -40,7 +51,11 @@ export class BoardHandle implements CanvasHandle {
     return this.#add(describeVerseCard(ref, verseText), point);
   }
 
-  async insertImage(relPath: string, studyPath: string, point?: WindowPoint) {
+  async insertImage(
+    relPath: string,
+    studyPath: string,
+    point?: WindowPoint,
+  ): Promise<string | null> {
     const url = resolveAttachmentUrl(relPath, studyPath);
     if (url === null) return null;
     return this.#insert(relPathToFileId(relPath), point, { kind: "vault-image", relPath }, () =>

@@ -2,7 +2,7 @@ import type { VerseRef } from "../../shared/bible/records";
 import type { TabPath } from "../../shared/workspace";
 import type { SaveProblemActions } from "../note-pane/SaveProblemBar";
 import type { Store } from "../stores/store";
-import type { CanvasHandle } from "./canvas-handle";
+import type { CanvasHandle } from "./board-handle";
 import type { OpenCanvas } from "./open-canvas";
 import type { OpenCanvases } from "./open-canvases";
 

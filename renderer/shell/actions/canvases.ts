@@ -2,7 +2,7 @@ import type { Api } from "../../../shared/bridge-contract";
 import { EMPTY_SCENE, formatScene } from "../../../shared/canvas/scene";
 import { basename, dirname, isSamePath, joinPath } from "../../../shared/paths";
 import type { AppSettings } from "../../../shared/settings";
-import type { CanvasHandle } from "../../canvas/canvas-handle";
+import type { CanvasHandle } from "../../canvas/board-handle";
 import type { Dialogs } from "../../dialogs/dialogs";
 import { Store } from "../../stores/store";
 import { errorText } from "../../ui/error-text";
