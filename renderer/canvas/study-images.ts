@@ -1,16 +1,18 @@
+import { extensionOf } from "../../shared/paths";
+
 /** The longest side that a picture of the study gets on a canvas. */
 const IMAGE_MAX_DIM = 1200;
 
-const MIME_BY_EXTENSION: Record<string, string> = {
-  ".png": "image/png",
-  ".jpg": "image/jpeg",
-  ".jpeg": "image/jpeg",
-  ".gif": "image/gif",
-  ".webp": "image/webp",
-  ".svg": "image/svg+xml",
-  ".bmp": "image/bmp",
-  ".avif": "image/avif",
-};
+const MIME_BY_EXTENSION = new Map([
+  [".png", "image/png"],
+  [".jpg", "image/jpeg"],
+  [".jpeg", "image/jpeg"],
+  [".gif", "image/gif"],
+  [".webp", "image/webp"],
+  [".svg", "image/svg+xml"],
+  [".bmp", "image/bmp"],
+  [".avif", "image/avif"],
+]);
 
 /** The id under which a picture is stored follows from its path: put in twice, it is stored once. */
 export function relPathToFileId(relPath: string): string {
@@ -38,11 +40,7 @@ export function fitToMaxDim({ width, height }: Size): Size {
 
 /** `null` for an ending that no picture has. */
 export function inferMimeFromRelPath(relPath: string): string | null {
-  const dot = relPath.lastIndexOf(".");
-  const extension = dot < 0 ? "" : relPath.slice(dot).toLowerCase();
-  return Object.hasOwn(MIME_BY_EXTENSION, extension)
-    ? (MIME_BY_EXTENSION[extension] ?? null)
-    : null;
+  return MIME_BY_EXTENSION.get(extensionOf(relPath).toLowerCase()) ?? null;
 }
 
 /** A picture as a canvas file keeps it. */
