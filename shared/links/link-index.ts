@@ -109,14 +109,6 @@ export function updateLinkIndex(
   places: ReadonlyMap<string, number>,
 ): LastingLinkIndex {
   if (changedPaths.length === 0) return before;
-  if (before === EMPTY_LINK_INDEX) {
-    // Takes a third of the time.
-    return {
-      fileMeta,
-      backlinks: groupLinks(fileMeta, before),
-      tagMap: groupTags(fileMeta, before),
-    };
-  }
   const placeOf = (path: string) => places.get(path) ?? 0;
   const changes = changedPaths
     .map((path) => ({ path, old: before.fileMeta.get(path), now: fileMeta.get(path) }))
