@@ -45,9 +45,9 @@ const GraphHost = loadLate(() =>
   import("../../graph/GraphHost").then((module) => module.GraphHost),
 );
 const loadSearchGraphs = () => import("../../search-graph/SearchGraphTabs");
-const BibleSearchGraphTab = loadLate(async () => (await loadSearchGraphs()).BibleSearchGraphTab);
-const LibrarySearchGraphTab = loadLate(
-  async () => (await loadSearchGraphs()).LibrarySearchGraphTab,
+const BibleSearchGraphPane = loadLate(async () => (await loadSearchGraphs()).BibleSearchGraphPane);
+const LibrarySearchGraphPane = loadLate(
+  async () => (await loadSearchGraphs()).LibrarySearchGraphPane,
 );
 const HeatmapTab = loadLate(() =>
   import("../../scripture/heat-map/HeatmapTab").then((module) => module.HeatmapTab),
@@ -105,10 +105,10 @@ const VIEWS = [
     </Titled>
   )),
   view(when(isBibleSearchGraphPath), (_path, { inputs }) => (
-    <BibleSearchGraphTab inputs={inputs.searchGraphs} />
+    <BibleSearchGraphPane inputs={inputs.searchGraphs} />
   )),
   view(when(isLibrarySearchGraphPath), (_path, { inputs }) => (
-    <LibrarySearchGraphTab inputs={inputs.searchGraphs} />
+    <LibrarySearchGraphPane inputs={inputs.searchGraphs} />
   )),
   view(when(isHeatmapPath), (_path, { inputs: { scripture, onOpenBible } }) => (
     <Titled title="Most-Cited Verses">
