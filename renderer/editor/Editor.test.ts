@@ -307,6 +307,7 @@ test("an input method replaces selected words, whatever marks they hide", async 
     ["a **bold** c", "你!**ld** c"],
     ["a bold c", "你!d c"],
     ["- one two", "你! two"],
+    ["a\n- bc\n- d", "- 你!c\n- d"],
     ["| a |\n| --- |", "你!"],
     ["ab\n\n| a |\n| --- |\n\nc", "你!c"],
   ] as const) {

@@ -15,10 +15,9 @@ import { typeText } from "./type-text";
 import { listWikiLinks } from "./wiki-links";
 
 /**
- * Where the caret stands beside marks that can't be seen: never among them, outside of a link, so that one
- * goes on with the sentence and not with the link's name, and behind the mark of a heading. The same arrow
- * once more leads to their other side. Backspace and Delete take the letter that one sees, and Enter parts
- * no words from their marks.
+ * Where the caret stands beside marks that can't be seen: `see [[Ruth]]‸`, so that one goes on with the sentence
+ * and not with the link's name, and `# ‸Ruth`. The same arrow once more leads to their other side, `[[Ruth‸]]`.
+ * Backspace takes the "h" from both.
  */
 export const hiddenEdges: Extension = [
   EditorState.transactionFilter.of((transaction) => {
@@ -47,7 +46,7 @@ export const hiddenEdges: Extension = [
   }),
 ];
 
-/** A letter goes behind the mark of a heading, though the caret may stand before it, where one has come back to. */
+/** A letter at `‸# Ruth`, where the caret of a note may be that one comes back to, belongs behind the mark. */
 export function stepBehindMark(state: EditorState, text?: string): TransactionSpec | null {
   const { head } = state.selection.main;
   const isWord = text === undefined || /^[\p{L}\p{N}"'(¿¡]/u.test(text);
@@ -89,7 +88,7 @@ function findOtherSide(
   return null;
 }
 
-/** On which side of it the caret stops that comes there; `null` for the one that it comes from. */
+/** On which side the caret stops: `‸[[Ruth]]‸`, `# ‸Ruth`; `null` for that from which it comes, as at bold words. */
 function findCaretSide({ kind, isClosing }: HiddenText): "before" | "behind" | null {
   if (kind === "link") return isClosing ? "behind" : "before";
   return kind === "heading" ? "behind" : null;
@@ -115,7 +114,7 @@ function leaveHidden(
     }
     if (empty && caret === "behind" && (isAmong || end === from)) return start === to ? from : to;
     if (empty && caret === "before" && (isAmong || end === to)) return start === from ? to : from;
-    // Who selects the line above doesn't mean the marks that this one begins with.
+    // `«a\n»# B` is the line "a", and not the mark of the next one.
     const isLineStart = !empty && isElsewhere(start) && isElsewhere(anchor);
     if (isLineStart && from === line.from && end === to) return from;
     if (isAmong) return start !== null && start > end ? from : to;
@@ -142,7 +141,7 @@ function outwards(mark: HiddenText, head: number): number {
   return mark.kind === "heading" ? head : backwards(mark, head);
 }
 
-/** Before a key acts, they lead the carets over hidden marks to where it is meant. */
+/** Before a key acts, they lead the carets over hidden marks: for Enter from `**a‸**` to `**a**‸`. */
 export const stepOut = stepOverHidden(outwards);
 export const stepBackwards = stepOverHidden(backwards);
 export const stepForwards = stepOverHidden(forwards);
@@ -165,7 +164,7 @@ function stepOverHidden(step: Step): Command {
   };
 }
 
-/** Takes away a pair of marks that has lost its last letter, and so can be seen again. */
+/** Takes away marks that have nothing between them, and so can be seen, as in `a **‸**`. */
 export function removeEmptyMarks({ state, dispatch }: EditorView): boolean {
   const { head } = state.selection.main;
   const [change] = FORMATS.flatMap(
@@ -177,7 +176,7 @@ export function removeEmptyMarks({ state, dispatch }: EditorView): boolean {
   return true;
 }
 
-/** End behind the last letter in sight, which the browser would take for the end. */
+/** End at `**a**‸`: the browser would take it back to `**a‸**`, behind the last letter in sight. */
 export function stayAtLineEnd({ state: { doc, selection } }: EditorView): boolean {
   const { head } = selection.main;
   return isCaret(selection) && head === doc.lineAt(head).to;

@@ -177,8 +177,8 @@ export interface MarkedLetters extends Range {
 
 /**
  * Finds those: the longest ones outside, none beside a blank, and one pair for letters that are alike. Between a sign
- * and a word no marks count, as in `a**“b”**`: new ones leave the sign out, while those that one writes beside wait for
- * the blank that is still to come. `written` is what one writes within: a link's name may end with a blank then.
+ * and a word no marks count, as in `a**“b”**`: new ones leave the sign out, and those that one writes beside wait
+ * for the blank that is still to come. `written` is what one writes within: a link's name may end with a blank then.
  */
 export function markLetters(
   doc: Text,

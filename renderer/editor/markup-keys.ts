@@ -91,7 +91,7 @@ function countQuotes(state: EditorState, { from, to }: Line): { depth: number; m
   return { depth, marks };
 }
 
-/** Has a key do in place of selected words what it does at a caret there, as one step to undo. */
+/** Enter over `- a «b» c` does what it does at `- a ‸ c`, as one step to undo. */
 export function inPlaceOfSelection(...commands: StateCommand[]): StateCommand {
   return ({ state, dispatch }) => {
     if (state.selection.main.empty || state.selection.ranges.length > 1) return false;
@@ -389,8 +389,8 @@ function findIndent(doc: Text, line: Line, isInwards: boolean): number {
 }
 
 /**
- * Counts the items anew that were moved, and those behind them. `earlierNumber` is what stood where they begin, as
- * that may be the first item of the list.
+ * Counts the items anew that were moved, and those behind them. Where the first of a list has gone, as "3." from
+ * `3. a\n4. b`, the next one takes its number, `earlierNumber`.
  */
 export function numberItems(
   doc: Text,

@@ -11,22 +11,23 @@ import { isText } from "./letter-edits";
 import { numberItems } from "./markup-keys";
 
 /**
- * What an edit does to whole lines, in place of the signs that were selected: of `## «A\na\n»## B` Delete leaves `## B`.
- * What is typed over them keeps the first mark: `- «a\n- b»` becomes `- c`. `null` for any other edit.
+ * What an edit does to whole lines, in place of the signs that were selected: of `## «A\na\n»## B` Delete leaves
+ * `## B`. What is typed over them keeps the first mark: `- «a\n- b»` becomes `- c`. `null` for any other edit.
  */
 export function moveLines(transaction: Transaction): readonly TransactionSpec[] | null {
   const { startState, changes, effects, scrollIntoView } = transaction;
   const { main, ranges } = startState.selection;
   const isWritten = transaction.isUserEvent("input") && !transaction.isUserEvent("input.replace");
   const isDropped = transaction.isUserEvent("move.drop");
+  const isDeleted = isDropped || transaction.isUserEvent("delete");
   if (main.empty || ranges.length > 1) return null;
-  if (!isWritten && !isDropped && !transaction.isUserEvent("delete")) return null;
+  if (!isWritten && !isDeleted) return null;
   const edits: Put[] = [];
   changes.iterChanges((from, to, _fromNow, _toNow, insert) => {
     edits.push({ from, to, insert: insert.toString() });
   });
   const gone = edits.find(({ from, to }) => from === main.from && to === main.to);
-  const taken = gone ? takeLines(startState, gone.insert === "") : null;
+  const taken = gone ? takeLines(startState, isDeleted) : null;
   const userEvent = transaction.annotation(Transaction.userEvent);
   const dropped = isDropped ? edits.find((edit) => edit !== gone) : undefined;
   if (dropped) {

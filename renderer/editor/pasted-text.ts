@@ -81,7 +81,7 @@ function placePasted(
   };
 }
 
-/** Whether words beside it would disappear in it. A quote takes it in. */
+/** Whether it is a table or code, which words right beside it would become a part of. A quote takes it in. */
 function needsOwnLines(state: EditorState, { from, insert }: Put): boolean {
   const line = state.doc.lineAt(from);
   const isInCode = listAround(state, line.to).some((name) => /FencedCode|CodeBlock/.test(name));
@@ -100,7 +100,7 @@ function isBlock(lines: string[]): boolean {
   );
 }
 
-/** A title stays whole: it gets words, and lines come below it. */
+/** At `# ‸Ruth` "Naomi, " makes `# Naomi, Ruth`, and several lines go below. */
 function pasteBeforeTitle(state: EditorState, { from, insert }: Put) {
   if (insert.includes("\n")) return insertBlock(state, insert);
   const line = state.doc.lineAt(from);
@@ -111,7 +111,7 @@ function pasteBeforeTitle(state: EditorState, { from, insert }: Put) {
 function fitIn(state: EditorState, place: number, text: string): string {
   const line = state.doc.lineAt(place);
   const { quote, indent, item, box, length } = readLineStart(line.text);
-  // What begins with a line break of its own means to stand below.
+  // "\na" was copied from the end of a line on, and stands below as it did there.
   const isBelow = text.startsWith("\n") || place < line.from + quote.length;
   const isInQuote = listAround(state, place).includes("Blockquote");
   if (isBelow || (posInsideCode(state, place) && !isInQuote)) return text;
@@ -127,7 +127,7 @@ function fitIn(state: EditorState, place: number, text: string): string {
   return lines.join(`\n${mark}`);
 }
 
-/** Words from another quote, whose first mark may not have been copied. */
+/** The lines of another quote without their marks. The first one may have been copied without: `a\n> b`. */
 function withoutQuote([first = "", ...others]: string[], isBehindMarks: boolean): string[] {
   const leave = (line: string) => line.replace(/^> ?/, "");
   const isQuote = others.length > 0 && others.every((line) => line.startsWith(">"));
@@ -135,7 +135,7 @@ function withoutQuote([first = "", ...others]: string[], isBehindMarks: boolean)
   return [isBehindMarks ? leave(first) : first, ...others];
 }
 
-/** A list with the marks of the item that it comes into, which has its own already. */
+/** A list that goes on with an empty item: `- b\n- c` at `1. ‸` makes `1. b\n2. c`. */
 function goOnWithItems(
   lines: string[],
   { indent, item, box }: { indent: number; item: string; box: string },

@@ -33,7 +33,7 @@ export const roomForWords = [
       // Over more than one piece of text the browser would write a letter twice, as in "- a" or over a table.
       const isPiece = selected?.anchorNode === selected?.focusNode;
       if (!empty && !(isPiece && selected?.toString() === state.sliceDoc(from, to))) {
-        view.dispatch(state.replaceSelection(""), { userEvent: "delete.selection" });
+        view.dispatch(state.replaceSelection(""), { userEvent: "input.type" });
       }
       // Letters that are typed make these lines by themselves.
       startLineBelowFrontmatter(view);
