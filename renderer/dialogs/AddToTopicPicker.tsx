@@ -64,7 +64,7 @@ export function AddToTopicPicker({ verseRef, topics, onCancel, onSelect }: AddTo
     <Modal open onClose={onCancel} ariaLabel="Add verse to topic" topPad="18vh" onKeyDown={hearKey}>
       <header className={styles.header}>
         <span className={styles.label}>Add to topic</span>
-        <span className={styles.reference}>{formatVerseSpec(verseRef)}</span>
+        <span className={`qm-one-line ${styles.reference}`}>{formatVerseSpec(verseRef)}</span>
       </header>
       <PickerField
         placeholder="Type to filter topics, or type a new topic name…"

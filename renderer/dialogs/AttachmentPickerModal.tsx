@@ -107,8 +107,8 @@ function RowContent({ row, studyPath }: { row: AttachmentRow; studyPath: string 
           <PlusIcon size={14} />
         </span>
         <span className={styles.text}>
-          <span className={styles.label}>Browse disk…</span>
-          <span className={styles.hint}>Copies a new file into the vault.</span>
+          <span className={`qm-one-line ${styles.label}`}>Browse disk…</span>
+          <span className={`qm-one-line ${styles.hint}`}>Copies a new file into the vault.</span>
         </span>
       </>
     );
@@ -124,9 +124,9 @@ function RowContent({ row, studyPath }: { row: AttachmentRow; studyPath: string 
         )}
       </span>
       <span className={styles.text}>
-        <span className={styles.label}>{label}</span>
+        <span className={`qm-one-line ${styles.label}`}>{label}</span>
         <span className={styles.place}>
-          <span className={styles.folder}>{folder || <em>vault root</em>}</span>
+          <span className="qm-one-line">{folder || <em>vault root</em>}</span>
           <span className={styles.size}>· {formatBytes(entry.sizeBytes)}</span>
         </span>
       </span>

@@ -73,7 +73,7 @@ function NoteRowText({ row }: { row: NoteRow }) {
         {isNew ? <PlusIcon size={14} /> : "¶"}
       </span>
       <span className={styles.text}>
-        <span className={styles.label}>
+        <span className={`qm-one-line ${styles.label}`}>
           {isNew ? (
             <>
               Link to new note “<span className={styles.name}>{row.label}</span>”
@@ -83,11 +83,13 @@ function NoteRowText({ row }: { row: NoteRow }) {
           )}
         </span>
         {isNew ? (
-          <span className={styles.hint}>Adds a link; the note is created when you open it.</span>
+          <span className={`qm-one-line ${styles.hint}`}>
+            Adds a link; the note is created when you open it.
+          </span>
         ) : (
           row.folder && (
             <span className={styles.place}>
-              <span className={styles.folder}>{row.folder}</span>
+              <span className="qm-one-line">{row.folder}</span>
             </span>
           )
         )}

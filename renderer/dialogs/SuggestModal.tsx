@@ -106,10 +106,10 @@ interface SuggestTextProps {
 export function SuggestText({ label, description }: SuggestTextProps) {
   return (
     <span className={styles.text}>
-      <span className={styles.label}>
+      <span className={`qm-one-line ${styles.label}`}>
         <bdi>{label}</bdi>
       </span>
-      {description && <span className={styles.description}>{description}</span>}
+      {description && <span className={`qm-one-line ${styles.description}`}>{description}</span>}
     </span>
   );
 }

@@ -20,7 +20,7 @@ export function ForceSlider({
 }: ForceSliderProps) {
   return (
     <label className={styles.row}>
-      <span className={styles.label}>{label}</span>
+      <span className={`qm-one-line ${styles.label}`}>{label}</span>
       <input
         type="range"
         className={styles.slider}

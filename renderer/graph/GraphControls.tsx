@@ -295,7 +295,7 @@ function CheckBox({ label, checked, onChange }: CheckBoxProps) {
         checked={checked}
         onChange={(event) => onChange(event.target.checked)}
       />
-      <span className={styles.checkLabel}>{label}</span>
+      <span className="qm-one-line">{label}</span>
     </label>
   );
 }

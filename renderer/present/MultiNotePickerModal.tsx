@@ -135,8 +135,8 @@ function MarginaliaRow({ row, order }: MarginaliaRowProps) {
         {order > 0 ? <i key={order}>{toRoman(order)}</i> : <span className={styles.ring} />}
       </span>
       <span className={styles.text}>
-        <span className={styles.label}>{row.label}</span>
-        <span className={styles.folder}>{row.folder || "vault root"}</span>
+        <span className={`qm-one-line ${styles.label}`}>{row.label}</span>
+        <span className={`qm-one-line ${styles.folder}`}>{row.folder || "vault root"}</span>
       </span>
       {order > 0 && <span className={styles.place}>slide {order}</span>}
     </span>

@@ -118,7 +118,7 @@ function LecternOption({ numeral, title, subtitle, disabled, onClick }: LecternO
     <button type="button" className={styles.option} disabled={disabled} onClick={onClick}>
       <i className={styles.numeral}>{numeral}</i>
       <span className={styles.text}>
-        <span className={styles.title}>{title}</span>
+        <span className={`qm-one-line ${styles.title}`}>{title}</span>
         <span className={styles.subtitle}>{subtitle}</span>
       </span>
       <span className={styles.arrow} aria-hidden="true">
@@ -140,7 +140,7 @@ function TopicRow({ topic, index, onSelect }: TopicRowProps) {
   return (
     <li style={{ animationDelay: delay }}>
       <button type="button" className={styles.topic} onClick={() => onSelect(topic.path)}>
-        <span className={styles.name}>
+        <span className={`qm-one-line ${styles.name}`}>
           <bdi>{topic.name}</bdi>
         </span>
         <span className={styles.invitation} aria-hidden="true">

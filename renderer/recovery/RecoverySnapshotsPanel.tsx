@@ -67,7 +67,7 @@ function SnapshotBrowser({
             <ChevronLeftIcon size={16} /> Back
           </button>
         )}
-        <h2 className={styles.title}>{title}</h2>
+        <h2 className={`qm-one-line ${styles.title}`}>{title}</h2>
         <CloseButton
           label="Close recovery panel"
           tip="Close recovery panel (Esc)"
@@ -118,7 +118,7 @@ function FileRow({ file, onClick }: { file: SnapshotFileSummary; onClick: () => 
   const [age] = useState(() => relativeTime(latestTs)); // it stands still while it shows
   return (
     <button type="button" className={styles.file} onClick={onClick}>
-      <span className={styles.path}>{relativePath}</span>
+      <span className="qm-one-line">{relativePath}</span>
       <span className={styles.summary}>
         {snapshotCount} {snapshotCount === 1 ? "snapshot" : "snapshots"} · latest {age}
       </span>
@@ -200,7 +200,7 @@ function SnapshotRow({ snapshot, onRestore, onSaveAsNew }: SnapshotRowProps) {
           {formatTimestamp(ts)}
         </time>
       </p>
-      <p className={styles.preview} dir="auto">
+      <p className={`qm-one-line ${styles.preview}`} dir="auto">
         {preview || <i>(empty)</i>}
       </p>
       <p className={styles.summary}>{(byteSize / 1024).toFixed(1)} KB</p>

@@ -189,7 +189,7 @@ function TemplateRow({ template, numeral, isSelected, onSelect }: TemplateRowPro
         <Ornament character={icon} />
       </span>
       <span className={styles.rowWords}>
-        <span className={styles.rowName}>{name}</span>
+        <span className={`qm-one-line ${styles.rowName}`}>{name}</span>
         <span className={styles.count}>
           {variables.length} {variables.length === 1 ? "variable" : "variables"}
         </span>
