@@ -12,13 +12,20 @@ const VIEW_MODE_LABEL: Record<ViewMode, string> = {
   slides: "Slides",
 };
 
-/** Names the mode below the view, and the key that changes it: at the right, or at the left where the dock lies there. */
+/**
+ * Names the mode below the view, and the key that changes it: at the right, or at the left where the dock lies there.
+ * Where it lies on both ends, the words would be cut, and don't show.
+ */
 export function ViewModeHint({ mode }: { mode: ViewMode }) {
-  const wordsRef = useRef<HTMLSpanElement>(null);
-  const isUnderDock = useIsUnderDock(wordsRef);
+  const leftRef = useRef<HTMLSpanElement>(null);
+  const rightRef = useRef<HTMLSpanElement>(null);
+  const isLeftFree = !useIsUnderDock(leftRef);
+  const isRightFree = !useIsUnderDock(rightRef);
+  const end = isRightFree ? "right" : isLeftFree ? "left" : "none";
   return (
-    <div className={styles.hint} data-under-dock={isUnderDock || undefined} aria-hidden="true">
-      <span ref={wordsRef} className={styles.place}>
+    <div className={styles.hint} data-end={end} aria-hidden="true">
+      <span ref={leftRef} className={styles.left} />
+      <span ref={rightRef} className={styles.place}>
         <span className={styles.words}>
           {VIEW_MODE_LABEL[mode]} · Press <kbd>{commandKeys("view:cycle-mode")}</kbd> to switch view
         </span>
