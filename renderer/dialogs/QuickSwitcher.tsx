@@ -42,12 +42,14 @@ const EXACT_NAME = 1000;
 const searchTexts = new WeakMap<StudyTreeNode, { text: string; folded: string }>();
 
 function scoreFile(query: string, file: StudyTreeNode): number {
-  // Also for the whole title as it was typed, with the signs that no file's name holds.
-  if (nameKey(nameOf(file)) === nameKey(toFileName(query))) return EXACT_NAME;
+  // A title has signs that no file's name holds: "Grace: what it is".
+  const title = toFileName(query);
+  if (nameKey(nameOf(file)) === nameKey(title)) return EXACT_NAME;
   const { text, folded } = searchTexts.get(file) ?? readSearchTexts(file);
   const score = defaultFilter(query, file, () => text);
   if (score > 0) return score;
-  return defaultFilter(foldLetters(query), file, () => folded) * FOLDED_SHARE;
+  const scoreFolded = (typed: string) => defaultFilter(foldLetters(typed), file, () => folded);
+  return (scoreFolded(query) || scoreFolded(title)) * FOLDED_SHARE;
 }
 
 function readSearchTexts(file: StudyTreeNode): { text: string; folded: string } {

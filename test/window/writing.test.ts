@@ -204,7 +204,7 @@ test("a title may ask, while a name from elsewhere stays until it is changed", a
   await keyboard.press("Control+o");
   const listed = () => page.getByRole("option").locator("bdi").allTextContents();
   await expect.poll(listed, PATIENTLY).toEqual(["Psalm 9", "Psalm 10", "Who is my neighbour"]);
-  await keyboard.type("Who is my neighbour?");
+  await keyboard.type("Who: is my neigh");
   await expect.poll(listed, PATIENTLY).toEqual(["Who is my neighbour"]);
 });
 
