@@ -1,7 +1,6 @@
 import {
   type FocusEvent,
   type KeyboardEvent,
-  type MouseEvent,
   useDeferredValue,
   useEffect,
   useMemo,
@@ -12,7 +11,7 @@ import type { BibleVerse, VerseRef } from "../../shared/bible/records";
 import { formatVerseSpec } from "../../shared/bible/verse-texts";
 import { getVerseNotes } from "../notes/verse-backlinks";
 import { getUserHeatScalar } from "../notes/verse-heat";
-import { useContextMenu } from "../ui/context-menu/useContextMenu";
+import { useRowMenu } from "../ui/context-menu/useRowMenu";
 import { bibleChapterToPath } from "../workspace/tab-paths";
 import { highlightOf } from "./highlights";
 import { hasReadingPlace, keepReadingPlace, nameTab, useReadingPlace } from "./reading-places";
@@ -85,21 +84,12 @@ export function ChapterText({
   };
   useVerseKeys(selection, isHidden ? null : selectionActions);
 
-  const [menuVerse, setMenuVerse] = useState<BibleVerse | null>(null);
-  const menu = useContextMenu(
-    menuVerse
-      ? listVerseMenuItems(
-          bindVerseActions(verseActions, refOf(menuVerse), [menuVerse]),
-          highlightOf(highlights, menuVerse),
-        )
-      : [],
+  const { openMenu, portal } = useRowMenu((verse: BibleVerse) =>
+    listVerseMenuItems(
+      bindVerseActions(verseActions, refOf(verse), [verse]),
+      highlightOf(highlights, verse),
+    ),
   );
-  function openMenu(event: MouseEvent, verse: BibleVerse): void {
-    event.preventDefault();
-    event.stopPropagation();
-    setMenuVerse(verse);
-    menu.open(event.clientX, event.clientY);
-  }
 
   useEffect(() => {
     if (!foundNumber) return;
@@ -165,7 +155,7 @@ export function ChapterText({
           {...selectionActions}
         />
       )}
-      {menu.portal}
+      {portal}
     </>
   );
 }

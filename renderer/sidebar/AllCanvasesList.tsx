@@ -2,13 +2,13 @@ import { memo } from "react";
 import { basename, stripDisplayExt } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 import type { TabPath } from "../../shared/workspace";
+import { useRowMenu } from "../ui/context-menu/useRowMenu";
 import { ButtonRows } from "../ui/list/ButtonRows";
 import { PanelSurface } from "../ui/panel/PanelSurface";
 import styles from "./AllCanvasesList.module.css";
 import { noteMenu } from "./note-menu";
 import type { PanelActions } from "./panel-context";
 import rowStyles from "./rows.module.css";
-import { useRowMenu } from "./useRowMenu";
 
 interface AllCanvasesListProps
   extends Pick<PanelActions, "onOpenFile" | "onCreateCanvas" | "fileActions"> {

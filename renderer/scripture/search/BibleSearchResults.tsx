@@ -1,17 +1,9 @@
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import type { VerseRef } from "../../../shared/bible/records";
 import { formatVerseSpec } from "../../../shared/bible/verse-texts";
 import { getVerseNotes } from "../../notes/verse-backlinks";
 import { getUserHeatScalar } from "../../notes/verse-heat";
-import { useContextMenu } from "../../ui/context-menu/useContextMenu";
+import { useRowMenu } from "../../ui/context-menu/useRowMenu";
 import { DOCK_ROOM } from "../../ui/dock-ground";
 import { VirtualList } from "../../ui/list/VirtualList";
 import { highlightOf } from "../highlights";
@@ -96,20 +88,9 @@ function HitList({
   const selectionActions = selected && { ...bind(selected), onClear: () => setSelected(null) };
   useVerseKeys(selected, selectionActions);
 
-  const [menuHit, setMenuHit] = useState<BibleSearchResult | null>(null);
-  const menu = useContextMenu(
-    menuHit
-      ? listVerseMenuItems(bind(menuHit), highlightOf(highlights, menuHit.ref), () =>
-          onOpenVerse(menuHit.ref),
-        )
-      : [],
+  const { openMenu, portal } = useRowMenu((hit: BibleSearchResult) =>
+    listVerseMenuItems(bind(hit), highlightOf(highlights, hit.ref), () => onOpenVerse(hit.ref)),
   );
-  function openMenu(event: MouseEvent, hit: BibleSearchResult): void {
-    event.preventDefault();
-    event.stopPropagation();
-    setMenuHit(hit);
-    menu.open(event.clientX, event.clientY);
-  }
 
   function drawHit(hit: BibleSearchResult, tabIndex: 0 | -1) {
     const { book, chapter, verse } = hit.ref;
@@ -179,7 +160,7 @@ function HitList({
           {...selectionActions}
         />
       )}
-      {menu.portal}
+      {portal}
     </section>
   );
 }

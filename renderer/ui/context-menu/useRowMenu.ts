@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useCallback, useState } from "react";
-import type { ContextMenuItem } from "../ui/context-menu/items";
-import { useContextMenu } from "../ui/context-menu/useContextMenu";
+import type { ContextMenuItem } from "./items";
+import { useContextMenu } from "./useContextMenu";
 
 interface RowMenu<Target> {
   /** For a row's right click. */
@@ -8,7 +8,7 @@ interface RowMenu<Target> {
   portal: ReactNode;
 }
 
-/** One menu for all rows of a panel, with what fits the one that was clicked. */
+/** One menu for all rows of a list, with what fits the one that was clicked. */
 export function useRowMenu<Target>(
   listItems: (target: Target) => ContextMenuItem[],
 ): RowMenu<Target> {
