@@ -15,46 +15,22 @@ interface BibleRightSidebarProps {
 }
 
 /** Leads from the chapter that is being read to any other. */
-export function BibleRightSidebar({ chapter, ...inputs }: BibleRightSidebarProps) {
-  const [isChapterOpen, setIsChapterOpen] = useState(true);
-  const [isBookOpen, setIsBookOpen] = useState(true);
+export function BibleRightSidebar(props: BibleRightSidebarProps) {
   return (
     <div className={styles.sidebar}>
       <div className={styles.sections}>
-        <ChapterSection
-          {...inputs}
-          chapter={chapter}
-          isOpen={isChapterOpen}
-          onToggle={() => setIsChapterOpen(!isChapterOpen)}
-        />
+        <ChapterSection {...props} />
         <FleuronRule />
-        <BookSection {...inputs} isOpen={isBookOpen} onToggle={() => setIsBookOpen(!isBookOpen)} />
+        <BookSection {...props} />
       </div>
     </div>
   );
 }
 
-interface OpenProps {
-  isOpen: boolean;
-  onToggle: () => void;
-}
-
-function ChapterSection({
-  book,
-  chapter,
-  books,
-  isOpen,
-  onToggle,
-  onOpenChapter,
-}: BibleRightSidebarProps & OpenProps) {
+function ChapterSection({ book, chapter, books, onOpenChapter }: BibleRightSidebarProps) {
   const count = books.find(({ name }) => name === book)?.chapters ?? 0;
   return (
-    <Section
-      title="Chapter"
-      trailing={`${chapter} / ${count || "—"}`}
-      isOpen={isOpen}
-      onToggle={onToggle}
-    >
+    <Section title="Chapter" trailing={`${chapter} / ${count || "—"}`}>
       {count === 0 ? (
         <p className={styles.message}>Select a book to see its chapters.</p>
       ) : (
@@ -77,22 +53,11 @@ function ChapterSection({
   );
 }
 
-function BookSection({
-  book,
-  books,
-  isOpen,
-  onToggle,
-  onOpenChapter,
-}: Omit<BibleRightSidebarProps, "chapter"> & OpenProps) {
+function BookSection({ book, books, onOpenChapter }: BibleRightSidebarProps) {
   const [filter, setFilter] = useState("");
   const shownBooks = books.filter((book) => matchesFilter(book, filter));
   return (
-    <Section
-      title="Book"
-      trailing={`${shownBooks.length} / ${books.length}`}
-      isOpen={isOpen}
-      onToggle={onToggle}
-    >
+    <Section title="Book" trailing={`${shownBooks.length} / ${books.length}`}>
       <input
         type="search"
         className={styles.filter}
@@ -120,16 +85,17 @@ function BookSection({
   );
 }
 
-interface SectionProps extends OpenProps {
+interface SectionProps {
   title: string;
-  trailing: ReactNode;
+  trailing: string;
   children: ReactNode;
 }
 
-function Section({ title, trailing, isOpen, onToggle, children }: SectionProps) {
+function Section({ title, trailing, children }: SectionProps) {
+  const [isOpen, setIsOpen] = useState(true);
   return (
     <section className={styles.section} aria-label={title} data-open={isOpen || undefined}>
-      <SectionHeader title={title} isOpen={isOpen} onToggle={onToggle}>
+      <SectionHeader title={title} isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)}>
         <span className={styles.trailing}>{trailing}</span>
       </SectionHeader>
       {isOpen && <div className={styles.content}>{children}</div>}
