@@ -1,4 +1,5 @@
-import type { MouseEvent, ReactNode } from "react";
+import type { ReactNode } from "react";
+import { keepFocus } from "../ui/keep-focus";
 import { inSystemWords } from "../ui/platform";
 import type { HighlightColor } from "./highlights";
 import { CopyIcon, InsertIcon, MarkerIcon, PencilIcon } from "./icons";
@@ -34,7 +35,7 @@ export function VerseActionBar({
       aria-label={`Actions for ${selectionLabel}`}
       className={styles.bar}
       data-length={length}
-      onMouseDown={keepFocus}
+      onMouseDown={keepFocus} // verses are inserted at the caret
     >
       <span className={styles.label}>{selectionLabel}</span>
       <ActionButton primary icon={<PencilIcon />} keyHint="N" onClick={onCapture}>
@@ -109,9 +110,4 @@ function ActionButton({
       {keyHint && <kbd className={styles.key}>{inSystemWords(keyHint)}</kbd>}
     </button>
   );
-}
-
-/** So that a click here leaves the caret in the note, into which verses are inserted. */
-function keepFocus(event: MouseEvent): void {
-  event.preventDefault();
 }

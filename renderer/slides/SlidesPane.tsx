@@ -1,5 +1,4 @@
 import {
-  type MouseEvent,
   type Ref,
   useEffect,
   useEffectEvent,
@@ -13,6 +12,7 @@ import type { FileReadResult } from "../../shared/study";
 import type { PageHandle } from "../reading/ReadingView";
 import { isPageCovered } from "../ui/above-page";
 import { useIsUnderDock } from "../ui/dock-ground";
+import { keepFocus } from "../ui/keep-focus";
 import { isTextField } from "../ui/text-field";
 import { PaneMessage } from "../workspace/panes/PaneMessage";
 import { composeDeck, type SlideDeck } from "./deck";
@@ -136,7 +136,7 @@ function SlideShow({ ref, source, slides, name }: SlideShowProps) {
         className={styles.export}
         title="Export to PowerPoint (.pptx)"
         disabled={isExporting}
-        onMouseDown={keepFocus}
+        onMouseDown={keepFocus} // else Space would press it again
         onClick={() => void exportSlides()}
       >
         {isExporting ? "Exporting…" : "Export to PowerPoint"}
@@ -223,9 +223,4 @@ function isMeantForSlides(event: KeyboardEvent): boolean {
     target instanceof Element &&
     target.closest("button, summary, [role=button], [role=tab]") !== null;
   return !isPressing || target.closest("[data-slide-buttons]") !== null;
-}
-
-/** A press on a button would take the focus, and Space would press it again. */
-function keepFocus(event: MouseEvent): void {
-  event.preventDefault();
 }
