@@ -43,13 +43,13 @@ export function drawWave(
   const below = (height - baseline) * 0.92;
   const isLoading = heights.kind === "loading";
   const played = progress ?? 0;
-  const count = countBars(width);
+  const count = Math.max(1, Math.floor(width / BAR_STEP));
   context.clearRect(0, 0, width, height);
   for (let i = 0; i < count; i++) {
     const place = (i + 0.5) / count;
     const hasRipple = !isLoading && level > 0.001 && played > 0;
     const ripple = hasRipple ? rippleAt(place - played, level, clock, i) : 0;
-    const amplitude = clampShare(barAmplitude(heights, i, count) + ripple);
+    const amplitude = clamp(barAmplitude(heights, i, count) + ripple, 0, 1);
     const up = Math.max(2, amplitude * above);
     const down = Math.max(2, amplitude * below);
     const barHeight = Math.min(up + down, height - 1);
@@ -75,10 +75,6 @@ export function drawWave(
     context.fillStyle = colors.hover;
     context.fillRect(Math.round(clamp(hover * width, 0, width - 1)) - 0.5, 0, 1, height);
   }
-}
-
-function countBars(width: number): number {
-  return Math.max(1, Math.floor(width / BAR_STEP));
 }
 
 /** How high a bar is, from 0 to 1. */
@@ -115,10 +111,6 @@ function rippleAt(distance: number, level: number, clock: number, i: number): nu
 
 function valueAt(values: ArrayLike<number>, place: number): number {
   return values[Math.min(Math.floor(place * values.length), values.length - 1)] ?? 0;
-}
-
-function clampShare(value: number): number {
-  return clamp(value, 0, 1);
 }
 
 function clamp(value: number, least: number, most: number): number {

@@ -1,4 +1,5 @@
 import type { RecordingFormat, VideoResolution } from "../../../shared/settings";
+import { fmtTimestamp } from "../transcripts/callout";
 
 /** What the browser's recorder is asked for, the best first. */
 const MIMES = {
@@ -72,8 +73,5 @@ export function resolutionDimensions(resolution: VideoResolution): {
 
 /** Like "00:59" or "1:02:03". */
 export function formatElapsed(ms: number): string {
-  const whole = Math.floor(ms / 1000);
-  const hours = Math.floor(whole / 3600);
-  const rest = [Math.floor(whole / 60) % 60, whole % 60].map((part) => `${part}`.padStart(2, "0"));
-  return (hours > 0 ? [hours, ...rest] : rest).join(":");
+  return fmtTimestamp(ms / 1000);
 }
