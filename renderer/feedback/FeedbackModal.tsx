@@ -45,13 +45,7 @@ function Letter({ onClose }: Pick<FeedbackModalProps, "onClose">) {
   const [replyTo, setReplyTo] = useState("");
   const [status, setStatus] = useState<Status>({ phase: "idle" });
   const diagnostics = useDiagnostics();
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
+  const letterRef = useRef<HTMLDivElement>(null);
 
   const subject = typedSubject ?? defaultSubject(kind);
   const payload: FeedbackPayload = {
@@ -66,13 +60,13 @@ function Letter({ onClose }: Pick<FeedbackModalProps, "onClose">) {
   async function handleSend() {
     setStatus({ phase: "sending" });
     const outcome = await sendFeedback(payload);
-    if (isOpen.current) setStatus(outcome);
+    if (letterRef.current) setStatus(outcome);
     else if (outcome.phase === "error") pushToast({ kind: "error", message: outcome.message });
   }
 
   if (status.phase === "sent") return <SuccessPanel kind={kind} onClose={onClose} />;
   return (
-    <div className={styles.letter}>
+    <div ref={letterRef} className={styles.letter}>
       <header className={styles.header}>
         <div>
           <p className="qm-label">Correspondence</p>
