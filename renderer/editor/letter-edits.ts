@@ -121,9 +121,8 @@ function mendMarks(transaction: Transaction): TransactionSpec | null {
     const end = isLetter ? to + 1 : state.doc.lineAt(to).to;
     return !SIGN_RE.test(state.sliceDoc(start, end));
   });
-  const texts = edits.filter(({ from }) => isText(state, from));
-  if (texts.length === 0 || (isPlain && !state.field(nextLetter))) return null;
-  return mendEdits(transaction, texts);
+  if (isPlain && !state.field(nextLetter)) return null;
+  return edits.some(({ from }) => isText(state, from)) ? mendEdits(transaction, edits) : null;
 }
 
 /**
@@ -189,7 +188,7 @@ function changeLetters(
     next
       ? [...next.frames, ...frames.filter((one) => one.isWhole && !isAmong(one, next.frames))]
       : frames;
-  const old = readLetters(state.doc, passage).map((letter) =>
+  const old = readLetters(state.doc, passage, edits[0]).map((letter) =>
     next && next.from <= letter.from && letter.to <= next.to
       ? { ...letter, frames: toNext(letter.frames) }
       : letter,

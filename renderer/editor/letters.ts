@@ -114,8 +114,8 @@ export function findPassage(state: EditorState, range: Range): Passage {
   return { from, to, frames: frames.filter((frame) => frame.from >= from && frame.to <= to) };
 }
 
-/** The letters of a passage. */
-export function readLetters(doc: Text, { from, to, frames }: Passage): Letter[] {
+/** The letters of a passage. Of a range that goes the first ones will do, as that may be all of a note. */
+export function readLetters(doc: Text, { from, to, frames }: Passage, gone?: Range): Letter[] {
   const letters: Letter[] = [];
   const edges = frames.flatMap(({ from, textFrom, textTo, to }) => [from, textFrom, textTo, to]);
   const places = [from, ...edges, to].sort((a, b) => a - b);
@@ -124,7 +124,8 @@ export function readLetters(doc: Text, { from, to, frames }: Passage): Letter[] 
   let wordsFrom = from;
   for (const [i, start] of places.entries()) {
     const end = places[i + 1] ?? start;
-    if (start === end) continue;
+    const isKnown = gone && end <= gone.to && (letters.at(-1)?.from ?? -1) >= gone.from;
+    if (start === end || isKnown) continue;
     const begun = next;
     while ((frames[next]?.from ?? Number.POSITIVE_INFINITY) <= start) next++;
     around = [...around, ...frames.slice(begun, next)].filter((frame) => frame.to > start);
