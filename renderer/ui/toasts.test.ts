@@ -84,6 +84,11 @@ test.each([
     new Error("EROFS: read-only file system, open 'a'"),
     "This disk is write-protected",
   ],
+  [
+    "what a network drive's break means",
+    new Error("ENOTCONN: socket is not connected, open '/a/b, c.md'"),
+    "The disk can’t be reached",
+  ],
   ["the name of an error without one", new TypeError(""), "TypeError"],
   ["the text of anything else", "no such note", "no such note"],
 ])("a failed operation shows %s and gives null", async (_name, failure, message) => {
