@@ -25,6 +25,22 @@ test("the rest of a long note follows its first pages", async () => {
   expect(await page.locator("article > p").allTextContents()).toEqual(paragraphs);
 });
 
+test("a number in a Hebrew table stands below the title of its column", async () => {
+  const props = { note: { id: "note-1" } as EditableNote, pane: "first", onOpenWikilink() {} };
+  const { page } = await mountComponent(() => import("./ReadingView"), "ReadingView", {
+    props: { ...props, studyPath: "/s", text: "| שם | פרק |\n|---|---|\n| רות | 4 |" },
+    api: { settings: { read: async () => defaultSettings(), write: async () => {} } },
+  });
+  const [title, number] = await page.locator("tr > :last-child").evaluateAll((cells) =>
+    cells.map((cell) => {
+      const words = document.createRange();
+      words.selectNodeContents(cell);
+      return words.getBoundingClientRect().right;
+    }),
+  );
+  expect(number).toBeCloseTo(title ?? 0, 0);
+});
+
 // The browser remembers its work, so a second try would always be quick.
 test("a line whose letters all lean on each other is drawn at once", { retry: 0 }, async () => {
   const props = { note: { id: "note-1" } as EditableNote, pane: "first", onOpenWikilink() {} };

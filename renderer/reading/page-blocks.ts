@@ -53,6 +53,9 @@ export function buildBlocks(blocks: PageBlock[]): DocumentFragment {
     const words = box.querySelector(".rv-callout-body") ?? box; // a title may be the program's own
     box.dir = findDirection(words.textContent) ?? "auto"; // on this side are its mark, line or first column
   }
+  for (const cell of content.querySelectorAll<HTMLElement>("[dir=rtl] :is(th, td)")) {
+    if (!/\p{L}/u.test(cell.textContent)) cell.style.unicodeBidi = "normal"; // numbers run as their table
+  }
   for (const block of content.children) {
     (block as HTMLElement).style.setProperty("--lines", `${guessLines(block)}`);
   }
