@@ -318,6 +318,12 @@ const HABITS: Record<string, Habit[]> = {
       "xb",
     ],
     [
+      "away, and writes another item there",
+      "- one\n- two\n- three",
+      ["click one", "Home", "Shift+ArrowDown", "Shift+End", "Delete", "type x"],
+      "- x\n- three",
+    ],
+    [
       "and brings them back with one key",
       "- one\n- **two**\n- three",
       ["click one", "Home", "Shift+ArrowDown", "Shift+End", "Control+x", "Control+z"],
