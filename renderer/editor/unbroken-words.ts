@@ -10,15 +10,12 @@ import { decorateVisible } from "./visible-decorations";
 export const unbrokenWords = [
   // As a whole, whatever is marked among them: a link that is cut in two would light up in part.
   Prec.lowest(
-    decorateVisible(
-      ({ state, visibleRanges }) =>
-        Decoration.set(
-          visibleRanges
-            .flatMap(({ from, to }) => listJoined(state, from, to))
-            .map(({ from, to }) => unbroken.range(from, to)),
-        ),
-      undefined,
-      true,
+    decorateVisible(({ state, visibleRanges }) =>
+      Decoration.set(
+        visibleRanges
+          .flatMap(({ from, to }) => listJoined(state, from, to))
+          .map(({ from, to }) => unbroken.range(from, to)),
+      ),
     ),
   ),
   Prec.highest(
