@@ -124,7 +124,7 @@ function OnboardingStep({
         data-centered={place === "center" || undefined}
         style={place === "center" ? undefined : place}
       >
-        <p className={styles.progress}>Step {progress}</p>
+        <p className={`qm-label ${styles.progress}`}>Step {progress}</p>
         <div className={styles.bar} style={{ "--part": number / count } as CSSProperties} />
         <h2>{title}</h2>
         <p>{description}</p>

@@ -20,7 +20,7 @@ export const LeftColumn = memo(function LeftColumn(props: LeftPanelProps) {
       </div>
       <footer ref={footRef} className={styles.study} data-under-dock={isUnderDock || undefined}>
         <div className={styles.names} title={path}>
-          <div className={styles.name}>
+          <div className={`qm-one-line ${styles.name}`}>
             <bdi>{name}</bdi>
           </div>
           <div className={styles.kind}>study</div>

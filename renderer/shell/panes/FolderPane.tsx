@@ -15,7 +15,7 @@ export function FolderPane({ folderPath, onCreateNote, onOpenBible }: FolderPane
   return (
     <div className={styles.pane}>
       <div className={styles.content}>
-        <p className={styles.label}>Folder</p>
+        <p className="qm-label">Folder</p>
         <h1 className={styles.name}>{isRoot ? "Folder" : name}</h1>
         <p className={styles.hint}>Nothing is open from this folder yet. Start here:</p>
         <EmptyAction label="Create a new note in this folder" onClick={onCreateNote} />

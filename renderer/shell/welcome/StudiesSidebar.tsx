@@ -111,10 +111,10 @@ function SidebarRow({ number, study, onOpen, onRemove }: SidebarRowProps) {
         onClick={onOpen}
       >
         <span className={styles.number}>{twoDigits(number)}</span>
-        <span className={styles.name}>
+        <span className={`qm-one-line ${styles.name}`}>
           <bdi>{name}</bdi>
         </span>
-        <span className={styles.path}>{tildefy(path)}</span>
+        <span className={`qm-one-line ${styles.path}`}>{tildefy(path)}</span>
         <span className={styles.time}>
           {missing ? "not found" : formatLastOpened(lastOpenedAt)}
         </span>

@@ -137,7 +137,7 @@ function Menu({ point, title, items, onClose }: MenuProps) {
             onClick={() => canBeChosen(item) && choose(item)}
           >
             {item.icon && <span className={styles.icon}>{item.icon}</span>}
-            <span className={styles.label}>{inSystemWords(item.label)}</span>
+            <span className="qm-one-line">{inSystemWords(item.label)}</span>
           </button>
         ),
       )}

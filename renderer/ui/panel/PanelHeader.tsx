@@ -10,7 +10,7 @@ interface PanelHeaderProps {
 export function PanelHeader({ label, children }: PanelHeaderProps) {
   return (
     <header className={styles.header}>
-      <h2 className={`qm-label ${styles.label}`}>{label}</h2>
+      <h2 className="qm-label qm-one-line">{label}</h2>
       {children && <div className={styles.actions}>{children}</div>}
     </header>
   );

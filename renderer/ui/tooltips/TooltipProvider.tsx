@@ -30,7 +30,7 @@ function TipBox({ tip }: { tip: Tip }) {
   }, [tip]);
 
   return (
-    <div ref={ref} role="tooltip" className={styles.tip} data-theme="dark">
+    <div ref={ref} role="tooltip" className={`qm-one-line ${styles.tip}`} data-theme="dark">
       {inSystemWords(tip.text)}
     </div>
   );

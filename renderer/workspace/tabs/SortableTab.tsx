@@ -79,7 +79,7 @@ export function SortableTab({
             <PinIcon size={11} />
           </span>
         )}
-        <span className={styles.text}>
+        <span className="qm-one-line">
           <bdi>{label}</bdi>
         </span>
       </button>
