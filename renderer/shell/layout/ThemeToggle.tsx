@@ -1,6 +1,5 @@
 import { useSetting } from "../../stores/settings";
-import { IconButton } from "../../ui/icons";
-import { MoonIcon, SunIcon } from "../../ui/ThemeIcons";
+import { IconButton, MoonIcon, SunIcon } from "../../ui/icons";
 
 interface ThemeToggleProps {
   onToggle: () => void;
@@ -15,7 +14,7 @@ export function ThemeToggle({ onToggle }: ThemeToggleProps) {
       aria-label="Toggle theme"
       onClick={onToggle}
     >
-      {isLight ? <MoonIcon /> : <SunIcon />}
+      {isLight ? <MoonIcon size={18} /> : <SunIcon size={18} />}
     </IconButton>
   );
 }

@@ -1,5 +1,4 @@
-import { IconButton } from "../../ui/icons";
-import { MoonIcon, SunIcon } from "../../ui/ThemeIcons";
+import { IconButton, MoonIcon, SunIcon } from "../../ui/icons";
 
 interface ThemeButtonProps {
   onClick: () => void;
@@ -11,10 +10,10 @@ export function ThemeButton({ onClick }: ThemeButtonProps) {
   return (
     <IconButton onClick={onClick}>
       <span className="qm-in-dark" role="img" aria-label={toLight} title={toLight}>
-        <SunIcon />
+        <SunIcon size={18} />
       </span>
       <span className="qm-in-light" role="img" aria-label={toDark} title={toDark}>
-        <MoonIcon />
+        <MoonIcon size={18} />
       </span>
     </IconButton>
   );
