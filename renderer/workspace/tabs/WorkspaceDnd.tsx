@@ -22,7 +22,6 @@ import {
 import type { PaneNode, TabPath } from "../../../shared/workspace";
 import { tabLabel } from "../tab-paths";
 import { findDropTarget, parseDndId, planDrop } from "./drop-target";
-import { TabDragChip } from "./TabDragChip";
 import styles from "./WorkspaceDnd.module.css";
 
 /** The tab that is being dragged, if any. */
@@ -126,4 +125,9 @@ function DraggedTab({ children }: { children: ReactNode }) {
       </DragOverlay>
     </WorkspaceDndCtx>
   );
+}
+
+/** What follows the pointer while a tab is dragged. */
+function TabDragChip({ label }: { label: string }) {
+  return <div className={`qm-one-line ${styles.chip}`}>{label}</div>;
 }
