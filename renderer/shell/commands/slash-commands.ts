@@ -18,6 +18,16 @@ interface SlashDeps {
   notify: (toast: Omit<Toast, "id">) => void;
 }
 
+/** What the levels of headings are for, the first one first. */
+const HEADINGS = [
+  "Large section title",
+  "Medium section title",
+  "Small section title",
+  "Sub-heading",
+  "Smaller sub-heading",
+  "Smallest heading level",
+];
+
 const EMPTY_TABLE = [
   "| Column 1 | Column 2 | Column 3 |",
   "| --- | --- | --- |",
@@ -33,7 +43,6 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
     const editor = getEditor();
     return editor && edit(editor);
   };
-  const setHeading = (prefix: string) => withEditor((editor) => editor.cyclePrefix([prefix]));
   const toggle = (prefix: string) => withEditor((editor) => editor.togglePrefix(prefix));
   const wrap = (before: string, after: string, placeholder: string) =>
     withEditor((editor) => editor.wrapSelection(before, after, placeholder));
@@ -60,48 +69,15 @@ export function createSlashCommands(deps: SlashDeps): readonly AppCommand[] {
 
   return [
     ...listed.filter(({ slash }) => slash),
-    {
-      id: "slash:heading-1",
-      name: "Heading 1",
-      description: "Large section title",
-      category: "Format",
-      action: setHeading("# "),
-    },
-    {
-      id: "slash:heading-2",
-      name: "Heading 2",
-      description: "Medium section title",
-      category: "Format",
-      action: setHeading("## "),
-    },
-    {
-      id: "slash:heading-3",
-      name: "Heading 3",
-      description: "Small section title",
-      category: "Format",
-      action: setHeading("### "),
-    },
-    {
-      id: "slash:heading-4",
-      name: "Heading 4",
-      description: "Sub-heading",
-      category: "Format",
-      action: setHeading("#### "),
-    },
-    {
-      id: "slash:heading-5",
-      name: "Heading 5",
-      description: "Smaller sub-heading",
-      category: "Format",
-      action: setHeading("##### "),
-    },
-    {
-      id: "slash:heading-6",
-      name: "Heading 6",
-      description: "Smallest heading level",
-      category: "Format",
-      action: setHeading("###### "),
-    },
+    ...HEADINGS.map(
+      (description, i): AppCommand => ({
+        id: `slash:heading-${i + 1}`,
+        name: `Heading ${i + 1}`,
+        description,
+        category: "Format",
+        action: withEditor((editor) => editor.cyclePrefix([`${"#".repeat(i + 1)} `])),
+      }),
+    ),
     {
       id: "slash:bold",
       name: "Bold",
