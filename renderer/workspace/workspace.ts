@@ -8,6 +8,7 @@ import {
   type WorkspaceState,
   workspaceReducer,
 } from "./reducer";
+import { isSpecialPath } from "./tab-paths";
 import { findGroup } from "./tree";
 
 /** The one arrangement of tabs and panes that a window has. Only its actions change it. */
@@ -37,6 +38,12 @@ export class Workspace extends Store<WorkspaceState> {
   focusedPath = (): TabPath | null => {
     const { root, activeGroupId } = this.getState();
     return findGroup(root, activeGroupId)?.activeTab ?? null;
+  };
+
+  /** The note that it shows; `null` when it shows something else. */
+  focusedNote = (): TabPath | null => {
+    const path = this.focusedPath();
+    return isSpecialPath(path) ? null : path;
   };
 }
 

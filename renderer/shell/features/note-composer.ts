@@ -5,7 +5,6 @@ import type { NoteActions } from "../../editor/note-actions";
 import type { NoteViews } from "../../note-pane/note-views";
 import type { OpenNotes } from "../../notes/open-notes";
 import { pushToast } from "../../ui/toasts";
-import { isSpecialPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import { createComposer } from "../actions/composer";
 import type { Study } from "../study/study";
@@ -27,15 +26,14 @@ export function createNoteComposer(services: ComposerServices) {
   const { backEnd, workspace, study, studyNotes, notes, views, dialogs } = services;
   const composer = createComposer(() => {
     const { root } = study.getState();
-    const activeTab = workspace.focusedPath();
     return {
       editor: views.editorOf(workspace.getState().activeGroupId),
-      activePath: isSpecialPath(activeTab) ? null : activeTab,
+      activePath: workspace.focusedNote(),
       studyRoot: root?.path ?? null,
       files: root ? flattenStudyFiles(root) : [],
       promptName: (placeholder) =>
         dialogs.name.ask({ title: "Name the new note", placeholder, submitLabel: "Create note" }),
-      pickFile: () => dialogs.note.ask({ except: activeTab }),
+      pickFile: () => dialogs.note.ask({ except: workspace.focusedNote() }),
       readFile: async (path) => notes.find(path)?.text.toString() ?? backEnd.readFile(path),
       async writeFile(path, text) {
         await backEnd.writeFile(path, text);

@@ -1,7 +1,6 @@
 import type { Api } from "../../../shared/bridge-contract";
 import { basename, noteName } from "../../../shared/paths";
 import type { FileOrder, StudyTreeNode } from "../../../shared/study";
-import type { TabPath } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
 import type { NoteViews } from "../../note-pane/note-views";
 import { sortBasenames } from "../../notes/file-order";
@@ -12,7 +11,7 @@ import type { Store } from "../../stores/store";
 import { pushToast } from "../../ui/toasts";
 import type { TabMove } from "../../workspace/moved-tabs";
 import type { WantedFocus } from "../../workspace/panes/wanted-focus";
-import { isSpecialPath, makeDeckPath, parseDeckPath } from "../../workspace/tab-paths";
+import { makeDeckPath, parseDeckPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import type { Opening } from "../actions/opening";
 import type { StudyNotes } from "../study/study-notes";
@@ -36,13 +35,8 @@ export function createPresenting(deps: PresentingDeps) {
   /** By their ids, for as long as the window lives. */
   const decks = new Map<string, SlideDeck>();
 
-  function activeNote(): TabPath | null {
-    const path = workspace.focusedPath();
-    return path === null || isSpecialPath(path) ? null : path;
-  }
-
   function presentActiveNoteAsSlides(): void {
-    const path = activeNote();
+    const path = workspace.focusedNote();
     if (path === null) {
       const message = 'Open a note first, then choose "Present this note."';
       pushToast({ kind: "info", message });
@@ -114,7 +108,7 @@ export function createPresenting(deps: PresentingDeps) {
 
     /** Asks what to present, and does it. */
     async handleOpenPresent(): Promise<void> {
-      const note = activeNote();
+      const note = workspace.focusedNote();
       const activeNoteName = (note && noteName(note)) || null;
       const choice = await dialogs.show.ask({
         activeNoteName,
@@ -128,7 +122,7 @@ export function createPresenting(deps: PresentingDeps) {
     /** Shows notes as slides, and saves those of the open one as a file. */
     async exportActiveNoteAsPptx(): Promise<void> {
       views.setMode("slides");
-      const path = activeNote();
+      const path = workspace.focusedNote();
       if (path === null) {
         pushToast({ kind: "warning", message: "Open a note first to export its slides." });
         return;
