@@ -26,11 +26,7 @@ export class Recents extends Store<RecentStudy[] | null> {
     this.#storage = storage;
   }
 
-  async load(): Promise<void> {
-    await this.#read();
-  }
-
-  async #read(): Promise<RecentStudy[]> {
+  async load(): Promise<RecentStudy[]> {
     try {
       const list = await readRecents(this.#backEnd, this.#storage);
       followRenamedStudies(this.#storage, list);
@@ -45,12 +41,12 @@ export class Recents extends Store<RecentStudy[] | null> {
   /** Makes a new list from the current one and stores it. */
   change(update: (list: RecentStudy[]) => RecentStudy[]): Promise<void> {
     const change = this.#lastChange.then(async () => {
-      const before = await this.#read();
+      const before = await this.load();
       const list = update(before);
       this.setState(list);
-      await writeRecents(this.#backEnd, list);
+      await this.#backEnd.write(list);
       // What was kept of a study that has just been opened may lie where its folder was before.
-      if (list.some((study) => !before.includes(study))) await this.#read();
+      if (list.some((study) => !before.includes(study))) await this.load();
     });
     this.#lastChange = change.catch(() => {});
     return change;
@@ -76,21 +72,17 @@ export function removeRecent(list: RecentStudy[], path: string): RecentStudy[] {
 async function readRecents(backEnd: Api["recents"], storage: Storage): Promise<RecentStudy[]> {
   const list = await backEnd.read();
   if (list.length > 0) return list.slice(0, MAX_RECENTS);
-  return drainLocalStorage(storage, (legacy) => writeRecents(backEnd, legacy));
-}
-
-function writeRecents(backEnd: Api["recents"], list: RecentStudy[]): Promise<void> {
-  return backEnd.write(list.slice(0, MAX_RECENTS));
+  return drainLocalStorage(storage, backEnd);
 }
 
 /** Moves the list of an earlier version out of local storage. It leaves only once it is stored. */
 async function drainLocalStorage(
   storage: Storage,
-  store: (list: RecentStudy[]) => Promise<void>,
+  backEnd: Api["recents"],
 ): Promise<RecentStudy[]> {
   const found = findLegacyRecents(storage);
   if (!found) return [];
-  if (found.length > 0) await store(found);
+  if (found.length > 0) await backEnd.write(found);
   for (const key of LEGACY_KEYS) storage.removeItem(key);
   return found;
 }

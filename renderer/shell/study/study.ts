@@ -122,8 +122,7 @@ export class Study extends Store<StudyState> {
     }
     void recents.change((list) => touchRecent(list, path)).catch(logAs("App.write-recents"));
     if (!suppressOnboarding) this.#deps.offerTour?.();
-    void backEnd.allowAttachmentRoot(path).catch(logAs("App.allow-attachment-root"));
-    void this.#watch(path).catch(logAs("App.watch-start"));
+    this.watchAgain();
     void library.migrateFolders(path).catch(logAs("App.library-migrate"));
     void this.#listCanvases("App.list-canvases");
     return true;
