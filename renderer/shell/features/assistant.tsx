@@ -18,8 +18,7 @@ import { loadLate } from "../../ui/load-late";
 import { isGraphPath, isSpecialPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import type { Commands } from "../commands/commands";
-import { chooseRightSidebar } from "../layout/columns";
-import { rightSidebarMode } from "../layout/right-sidebar-mode";
+import { chooseRightSidebar, rightSidebarMode } from "../layout/columns";
 import type { Study } from "../study/study";
 import type { StudyNotes } from "../study/study-notes";
 

@@ -13,7 +13,7 @@ import type { Workspace } from "../../workspace/workspace";
 import type { createChapters } from "../actions/chapters";
 import type { Opening } from "../actions/opening";
 import { createSearchGraphs } from "../actions/search-graphs";
-import { rightSidebarMode } from "../layout/right-sidebar-mode";
+import { rightSidebarMode } from "../layout/columns";
 import { followLastEditorGroup, followLastNote } from "../study/last-editor-group";
 import type { Study } from "../study/study";
 import type { StudyNotes } from "../study/study-notes";

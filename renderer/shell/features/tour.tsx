@@ -6,7 +6,7 @@ import { whenUncovered } from "../../ui/top-layer";
 import { GRAPH_TAB_PATH } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
 import type { Opening } from "../actions/opening";
-import { type RightSidebarMode, rightSidebarMode } from "../layout/right-sidebar-mode";
+import { type RightSidebarMode, rightSidebarMode } from "../layout/columns";
 
 const OnboardingTour = loadLate(() =>
   import("../../tour/OnboardingTour").then((module) => module.OnboardingTour),

@@ -1,5 +1,5 @@
+import type { RightSidebarMode } from "./columns";
 import styles from "./GraphSidebarModeToggle.module.css";
-import type { RightSidebarMode } from "./right-sidebar-mode";
 
 interface GraphSidebarModeToggleProps {
   mode: RightSidebarMode;

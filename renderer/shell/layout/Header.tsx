@@ -34,8 +34,6 @@ interface HeaderProps {
   /** Of the columns, 0 while they are closed: the tabs between them stand above their pane. */
   leftWidth: number;
   rightWidth: number;
-  /** Whether the right column has anything to show. */
-  hasRightSidebar: boolean;
   actions: LayoutActions;
   paneActions: PaneActions;
   onToggleTheme: () => void;
@@ -48,7 +46,6 @@ export const Header = memo(function Header({
   allCollapsed,
   leftWidth,
   rightWidth,
-  hasRightSidebar,
   actions,
   paneActions,
   onToggleTheme,
@@ -113,15 +110,13 @@ export const Header = memo(function Header({
         <IconButton title="Split pane" aria-label="Split pane" onClick={onSplitActive}>
           <SplitSquareHorizontalIcon size={20} />
         </IconButton>
-        {hasRightSidebar && (
-          <IconButton
-            title={tipWithKeys(rightLabel, "view:toggle-right-sidebar")}
-            aria-label={rightLabel}
-            onClick={() => dispatch({ type: "TOGGLE_RIGHT_SIDEBAR" })}
-          >
-            {isRightOpen ? <ChevronRightIcon size={22} /> : <ChevronLeftIcon size={22} />}
-          </IconButton>
-        )}
+        <IconButton
+          title={tipWithKeys(rightLabel, "view:toggle-right-sidebar")}
+          aria-label={rightLabel}
+          onClick={() => dispatch({ type: "TOGGLE_RIGHT_SIDEBAR" })}
+        >
+          {isRightOpen ? <ChevronRightIcon size={22} /> : <ChevronLeftIcon size={22} />}
+        </IconButton>
       </div>
     </header>
   );

@@ -12,25 +12,13 @@ import { StudyLayout } from "./StudyLayout";
 interface LayoutStageProps {
   studyRoot: StudyTreeNode;
   layout: PersistedWorkspace;
-  /** Whether the right column has something to show beside notes and the graph. */
-  hasRightSidebar?: boolean;
   canvasFocusMode?: boolean;
 }
 
 const NO_LINKS = { fileMeta: new Map() };
-/** With all tiles of the dock. */
-const actions = {
-  onOpenAi() {},
-  onOpenGraph() {},
-  onOpenHeatmap() {},
-  onOpenMaps() {},
-  onOpenPresent() {},
-  onOpenSettings() {},
-  ...layoutActions,
-};
 
-/** The window's frame with more than the program puts into it as yet, for its tests. */
-export function LayoutStage({ layout, hasRightSidebar, ...props }: LayoutStageProps) {
+/** The window's frame around next to nothing, for its tests. */
+export function LayoutStage({ layout, ...props }: LayoutStageProps) {
   const { toggleTheme } = useThemeManager();
   useEffect(() => workspace.dispatch({ type: "RESTORE", persisted: layout }), [layout]);
   useEffect(() => followUpdates(api.updater), []);
@@ -44,14 +32,15 @@ export function LayoutStage({ layout, hasRightSidebar, ...props }: LayoutStagePr
       fileOrder={{}}
       linkIndex={NO_LINKS}
       workspace={useStore(workspace)}
-      actions={actions}
+      actions={layoutActions}
       paneActions={paneInputs}
       onToggleTheme={toggleTheme}
-      rightSidebars={
-        hasRightSidebar
-          ? { graph: sidebar, note: sidebar, ai: <p>Someone to talk with</p> }
-          : undefined
-      }
+      rightSidebars={{
+        graph: sidebar,
+        note: sidebar,
+        bible: sidebar,
+        ai: <p>Someone to talk with</p>,
+      }}
     />
   );
 }

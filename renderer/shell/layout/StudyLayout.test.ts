@@ -50,7 +50,6 @@ async function mountLayout(options: LayoutOptions = {}) {
   const { root = group("a", "/Study/Ruth.md"), width = 1280, theme = "dark" } = options;
   const props = {
     studyRoot: STUDY,
-    hasRightSidebar: true,
     canvasFocusMode: options.canvasFocusMode,
     layout: {
       version: 2 as const,

@@ -23,13 +23,13 @@ import {
   LEFT_COLUMN_WIDTH,
   RIGHT_COLUMN_WIDTHS,
   type RightSidebar,
+  rightSidebarMode,
   useRoomForNotes,
 } from "./columns";
 import { GraphSidebarModeToggle } from "./GraphSidebarModeToggle";
 import { Header } from "./Header";
 import { LeftColumn } from "./LeftColumn";
 import type { StudyContents } from "./LeftPanel";
-import { rightSidebarMode } from "./right-sidebar-mode";
 import styles from "./StudyLayout.module.css";
 
 /**
@@ -59,8 +59,8 @@ interface StudyLayoutProps extends StudyContents {
   paneActions: PaneActions;
   /** Apart from the actions, as it changes with the settings. */
   onToggleTheme: () => void;
-  /** What the right column shows. A sidebar that is left out has nothing to show. */
-  rightSidebars?: Partial<Record<RightSidebar, ReactNode>>;
+  /** What the right column shows. */
+  rightSidebars: Record<RightSidebar, ReactNode>;
   /** Whether a focused canvas has the window for itself. */
   canvasFocusMode?: boolean;
 }
@@ -71,18 +71,17 @@ export function StudyLayout({
   actions,
   paneActions,
   onToggleTheme,
-  rightSidebars = {},
+  rightSidebars,
   canvasFocusMode = false,
   ...studyContents
 }: StudyLayoutProps) {
-  const { root, activeGroupId, leftSidebarOpen, leftSidebarPanel } = workspace;
+  const { root, activeGroupId, leftSidebarOpen, leftSidebarPanel, rightSidebarOpen } = workspace;
   const activeFilePath = findGroup(root, activeGroupId)?.activeTab ?? null;
   const isFrameHidden = canvasFocusMode && isCanvasPath(activeFilePath);
   const isHeaderHidden = isFrameHidden || isMapsPath(activeFilePath); // the atlas needs the height
 
   const mode = useStore(rightSidebarMode);
   const rightSidebar = chooseRightSidebar(activeFilePath, mode);
-  const rightSidebarOpen = workspace.rightSidebarOpen && rightSidebars[rightSidebar] !== undefined;
   const rightColumnWidth = RIGHT_COLUMN_WIDTHS[rightSidebar];
   const shownWidths = {
     left: leftSidebarOpen ? LEFT_COLUMN_WIDTH : 0,
@@ -124,7 +123,6 @@ export function StudyLayout({
               allCollapsed={allCollapsed}
               leftWidth={shownWidths.left}
               rightWidth={shownWidths.right}
-              hasRightSidebar={Object.keys(rightSidebars).length > 0}
               actions={actions}
               paneActions={paneActions}
               onToggleTheme={onToggleTheme}
@@ -159,7 +157,7 @@ export function StudyLayout({
               width={rightColumnWidth}
             >
               {rightSidebar !== "bible" && <div className={styles.belowHeader} />}
-              {isGraphPath(activeFilePath) && rightSidebars.graph && rightSidebars.ai && (
+              {isGraphPath(activeFilePath) && (
                 <GraphSidebarModeToggle
                   mode={rightSidebar === "ai" ? "ai" : "note"}
                   onChange={(mode) => rightSidebarMode.setState(mode)}
@@ -178,7 +176,7 @@ export function StudyLayout({
             <MacDock
               activePanel={leftSidebarPanel}
               sidebarOpen={leftSidebarOpen}
-              aiActive={workspace.rightSidebarOpen && rightSidebar === "ai"}
+              aiActive={rightSidebarOpen && rightSidebar === "ai"}
               actions={actions}
             />
           </nav>

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from "react";
 import type { TabPath } from "../../../shared/workspace";
+import { Store } from "../../stores/store";
 import { isGraphPath, parseBibleChapterPath } from "../../workspace/tab-paths";
 import type { Workspace } from "../../workspace/workspace";
-import type { RightSidebarMode } from "./right-sidebar-mode";
 
 export const LEFT_COLUMN_WIDTH = 320;
 export const RIGHT_COLUMN_WIDTHS: Record<RightSidebar, number> = {
@@ -16,6 +16,15 @@ const MIN_NOTES_WIDTH = 300;
 
 /** What the right column can show beside the focused tab. */
 export type RightSidebar = "graph" | "bible" | "note" | "ai";
+
+/**
+ * What the person wants there: what belongs to the focused tab, or the assistant. A chapter has a sidebar
+ * of its own, which gives way only to "ai here". That lasts until another tab gets the focus.
+ */
+export type RightSidebarMode = "note" | "ai" | "ai here";
+
+/** It lives as long as the window, whichever study is open. */
+export const rightSidebarMode = new Store<RightSidebarMode>("note");
 
 export function chooseRightSidebar(
   activeFilePath: TabPath | null,
