@@ -14,7 +14,7 @@ import { numberItems } from "./markup-keys";
  * What an edit does to whole lines, in place of the signs that were selected: of `## «A\na\n»## B` Delete leaves
  * `## B`. What is typed over them keeps the first mark: `- «a\n- b»` becomes `- c`. `null` for any other edit.
  */
-export function moveLines(transaction: Transaction): readonly TransactionSpec[] | null {
+export function keepLinesWhole(transaction: Transaction): readonly TransactionSpec[] | null {
   const { startState, changes, effects, scrollIntoView } = transaction;
   const { main, ranges } = startState.selection;
   const isWritten = transaction.isUserEvent("input") && !transaction.isUserEvent("input.replace");
