@@ -80,22 +80,10 @@ export function createOpening({ workspace, notes, positionOf }: OpeningDeps) {
       dispatch({ type: "FOCUS_GROUP", groupId });
     },
 
-    handleResizeSplit(splitId: string, sizes: [number, number]): void {
-      dispatch({ type: "RESIZE_SPLIT", splitId, sizes });
-    },
-
     /** Closes a pane once its notes are written; with one that can't be it stays. */
     async handleCloseGroup(groupId: string): Promise<void> {
       const tabs = findGroup(getState().root, groupId)?.tabs ?? [];
       if (await notes.finish(tabs)) workspace.close({ type: "CLOSE_GROUP", groupId });
-    },
-
-    handleMoveTab(path: TabPath, fromGroupId: string, toGroupId: string, toIndex: number): void {
-      dispatch({ type: "MOVE_TAB", path, fromGroupId, toGroupId, toIndex });
-    },
-
-    handleTogglePinTab(groupId: string, path: TabPath): void {
-      dispatch({ type: "TOGGLE_PIN_TAB", groupId, path });
     },
 
     /** Shows a path in place of what the group shows. Back leads there again. */

@@ -41,7 +41,8 @@ export const layoutActions: LayoutActions = {
   onCreateTopic: () => void fileActions.handleHeaderCreateTopic(),
   onCreateFolder: () => void fileActions.handleCreateFolder(),
   onSplitActive: opening.handleSplitActive,
-  onMoveTab: opening.handleMoveTab,
+  onMoveTab: (path, fromGroupId, toGroupId, toIndex) =>
+    workspace.dispatch({ type: "MOVE_TAB", path, fromGroupId, toGroupId, toIndex }),
   onCloseStudy: () => void study.handleCloseStudy(),
   onOpenSettings: dialogs.openSettings,
   onOpenHelp: dialogs.openHelp,

@@ -42,11 +42,11 @@ export const paneInputs: PaneInputs = {
     if (isPressed) wantedFocus.ask(path);
   },
   onCloseTab: opening.handleCloseTab,
-  onTogglePinTab: opening.handleTogglePinTab,
+  onTogglePinTab: (groupId, path) => workspace.dispatch({ type: "TOGGLE_PIN_TAB", groupId, path }),
   onNavigateBack: opening.handleNavigateBack,
   onNavigateForward: opening.handleNavigateForward,
   onCloseGroup: opening.handleCloseGroup,
-  onResizeSplit: opening.handleResizeSplit,
+  onResizeSplit: (splitId, sizes) => workspace.dispatch({ type: "RESIZE_SPLIT", splitId, sizes }),
   loadFileContent: (path) => void notes.loadFileContent(path),
   note: {
     notes,
