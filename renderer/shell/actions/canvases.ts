@@ -19,7 +19,6 @@ interface CanvasesDeps {
     | "listCanvases"
     | "readFile"
     | "createNoteAtPath"
-    | "writeFile"
     | "pickAttachmentFiles"
     | "copyAttachmentFromPath"
   >;
@@ -46,8 +45,8 @@ export function createCanvases(deps: CanvasesDeps) {
     const root = study.getState().root?.path;
     if (root === undefined) return;
     await tryWithToast(async () => {
-      const path = await backEnd.createNoteAtPath(joinPath(root, "Untitled.excalidraw"));
-      await backEnd.writeFile(path, formatScene(EMPTY_SCENE));
+      const wanted = joinPath(root, "Untitled.excalidraw");
+      const path = await backEnd.createNoteAtPath(wanted, formatScene(EMPTY_SCENE));
       await study.refreshTree();
       if (study.getState().root?.path !== root) return;
       await openCanvas(path);
