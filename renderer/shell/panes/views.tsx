@@ -93,12 +93,13 @@ interface PaneView extends ShownPane {
  * special path that makes no sense falls through to the notes, which know no text for it.
  */
 const VIEWS = [
-  view(readChapter, ({ book, chapter }, { groupId, inputs: { scripture } }) => (
-    <ChapterTab groupId={groupId} book={book} chapter={chapter} scripture={scripture} />
-  )),
-  view(readVerse, ({ ref }, { groupId, inputs: { scripture } }) => (
-    <VerseTab groupId={groupId} verseRef={ref} scripture={scripture} />
-  )),
+  view(parseBiblePath, (target, { groupId, inputs: { scripture } }) => {
+    if (target.kind === "verse") {
+      return <VerseTab groupId={groupId} verseRef={target.ref} scripture={scripture} />;
+    }
+    const { book, chapter } = target;
+    return <ChapterTab groupId={groupId} book={book} chapter={chapter} scripture={scripture} />;
+  }),
   view(when(isGraphPath), (_path, { isFocused, inputs }) => (
     <Titled title="Graph">
       <GraphHost isFocused={isFocused} inputs={inputs.graph} />
@@ -199,16 +200,6 @@ function view<Target>(
 
 function when(isOwn: (path: unknown) => boolean) {
   return (path: TabPath | null) => (isOwn(path) ? path : null);
-}
-
-function readChapter(path: TabPath | null) {
-  const target = parseBiblePath(path);
-  return target?.kind === "chapter" ? target : null;
-}
-
-function readVerse(path: TabPath | null) {
-  const target = parseBiblePath(path);
-  return target?.kind === "verse" ? target : null;
 }
 
 function readPlanId(path: TabPath | null): string | null {
