@@ -104,7 +104,7 @@ export function StudyLayout({
     if (rightShown !== "ai") goOnInPane();
   }, [rightShown]);
 
-  const { allCollapsed, ...generations } = useStore(collapsing);
+  const generations = useStore(collapsing);
   const hasUpdate = useStore(downloadedVersion) !== null;
 
   return (
@@ -120,7 +120,7 @@ export function StudyLayout({
             <Header
               root={root}
               leftPanel={leftSidebarPanel}
-              allCollapsed={allCollapsed}
+              allCollapsed={generations.collapseGeneration > generations.expandGeneration}
               leftWidth={shownWidths.left}
               rightWidth={shownWidths.right}
               actions={actions}

@@ -1,19 +1,14 @@
 import { Store } from "../../stores/store";
 
-/** Whether the sections of the left column's panels were closed or opened all at once. */
-export const collapsing = new Store({
-  /** The last time it was closing. */
-  allCollapsed: false,
-  /** How often it was the one, and the other. */
-  collapseGeneration: 0,
-  expandGeneration: 0,
-});
+/** How often the sections of the left column's panels were closed all at once, and how often opened. */
+export const collapsing = new Store({ collapseGeneration: 0, expandGeneration: 0 });
 
+/** Opens them all when they were closed last, else closes them. */
 export function toggleCollapseAll(): void {
-  const { allCollapsed, collapseGeneration, expandGeneration } = collapsing.getState();
-  collapsing.setState({
-    allCollapsed: !allCollapsed,
-    collapseGeneration: collapseGeneration + (allCollapsed ? 0 : 1),
-    expandGeneration: expandGeneration + (allCollapsed ? 1 : 0),
-  });
+  const { collapseGeneration, expandGeneration } = collapsing.getState();
+  collapsing.setState(
+    collapseGeneration > expandGeneration
+      ? { collapseGeneration, expandGeneration: expandGeneration + 1 }
+      : { collapseGeneration: collapseGeneration + 1, expandGeneration },
+  );
 }
