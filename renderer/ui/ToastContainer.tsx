@@ -37,7 +37,7 @@ function ToastCard({ toast }: { toast: Toast }) {
     <output className={`qm-toast-enter ${styles.toast} ${styles[kind]}`}>
       <span className={styles.message}>{message}</span>
       {actionLabel && onAction && (
-        <button type="button" className={styles.action} onClick={runAction}>
+        <button type="button" className={`qm-label ${styles.action}`} onClick={runAction}>
           {actionLabel}
         </button>
       )}
