@@ -9,7 +9,6 @@ function pushCapped(list: NavHistoryEntry[] = [], entry?: NavHistoryEntry): NavH
 
 /** Shows a path in the group and remembers where it was; what lay ahead is forgotten. */
 export function navigateTo(group: TabGroup, to: TabPath, from?: NavHistoryEntry): TabGroup {
-  if (group.activeTab === to) return group;
   const { pendingRestore: _, ...rest } = group;
   const back = pushCapped(group.history?.back, placeLeft(group, from));
   return { ...rest, ...show(group, to), history: { back, forward: [] } };
