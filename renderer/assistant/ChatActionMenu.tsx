@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { type AnchorRect, type Corner, placeActionBar, type Size } from "../scripture/placement";
 import { useTopLayer } from "../ui/top-layer";
 
 /** Something that can be done with a text of the chat. */
@@ -13,33 +14,19 @@ export interface ChatAction {
 
 /** Where the menu was asked for, and for what. */
 export interface OpenChatMenu {
-  anchorRect: Pick<DOMRect, "top" | "bottom" | "left" | "width">;
+  anchorRect: AnchorRect;
   caption: string;
   actions: ChatAction[];
   /** What opened it by a key: the menu then takes the focus, and gives it back. */
   opener?: HTMLElement;
 }
 
-const POPOVER_OFFSET = 8;
 const WINDOW_MARGIN = 8;
 
-interface Size {
-  width: number;
-  height: number;
-}
-
-/** The menu stands above its anchor, or below where there is no room, and inside the window. */
-export function computePosition(
-  anchor: OpenChatMenu["anchorRect"],
-  menu: Size,
-  window: Size,
-): { top: number; left: number } {
-  const above = anchor.top - POPOVER_OFFSET - menu.height;
-  const lowest = window.height - menu.height - WINDOW_MARGIN;
-  const top = above < WINDOW_MARGIN ? Math.min(lowest, anchor.bottom + POPOVER_OFFSET) : above;
-  const centred = anchor.left + anchor.width / 2 - menu.width / 2;
-  const rightmost = window.width - menu.width - WINDOW_MARGIN;
-  return { top, left: Math.max(WINDOW_MARGIN, Math.min(centred, rightmost)) };
+/** The menu stands like the bar of selected verses, but always inside the window. */
+export function computePosition(anchor: AnchorRect, menu: Size, window: Size): Corner {
+  const { top, left } = placeActionBar(anchor, menu, window.width);
+  return { top: Math.min(top, window.height - menu.height - WINDOW_MARGIN), left };
 }
 
 interface ChatActionMenuFloatingProps {
@@ -99,7 +86,7 @@ function FloatingMenu({ menu, onClose }: { menu: OpenChatMenu; onClose: () => vo
       // A press would take the focus, and the selection with it.
       onMouseDown={(event) => event.preventDefault()}
     >
-      <span className="ai-action-caption">{caption}</span>
+      <span className="qm-one-line ai-action-caption">{caption}</span>
       {actions.map((action) => (
         <ChatActionButton key={action.id} action={action} onDone={finish} />
       ))}

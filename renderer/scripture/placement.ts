@@ -1,4 +1,4 @@
-interface Size {
+export interface Size {
   width: number;
   height: number;
 }
@@ -13,7 +13,7 @@ interface Box {
 
 export type AnchorRect = Pick<DOMRect, "top" | "bottom" | "left" | "width">;
 
-interface Corner {
+export interface Corner {
   left: number;
   top: number;
 }
