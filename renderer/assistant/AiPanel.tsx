@@ -249,7 +249,7 @@ export function AiPanel(props: AiPanelProps) {
           <p className="ai-context">
             <span className="ai-caps">Context</span>
             <span className="ai-dot">·</span>
-            <span className="ai-context-name">{noteName}</span>
+            <span className="qm-one-line ai-context-name">{noteName}</span>
           </p>
         )}
         <Gauge chat={chat} maxTokens={model.contextLimit} />

@@ -59,7 +59,7 @@ const Message = memo(function Message(props: MessageProps) {
       data-message-id={id}
       style={{ animationDelay: `${Math.min(index, 8) * 50}ms` }}
     >
-      <p className="ai-caps ai-author">{isReply ? author : "You"}</p>
+      <p className="qm-one-line ai-caps ai-author">{isReply ? author : "You"}</p>
       {tools.length > 0 && (
         <ul className="ai-tool-list">
           {tools.map((tool, i) => (

@@ -38,7 +38,7 @@ export function ChipEditor({ name, items, onChange }: ChipEditorProps) {
       {items.map((item, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same text twice
         <span key={i} className={styles.chip}>
-          <span className={styles.chipText}>
+          <span className="qm-one-line">
             <bdi>{item}</bdi>
           </span>
           <button

@@ -69,7 +69,7 @@ export const OutgoingLinksPanel = memo(function OutgoingLinksPanel({
         {unresolved.map(({ target, alias }, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a note may hold the same link twice
           <div key={i} className={styles.missing} title={target}>
-            <span className={styles.name}>
+            <span className={`qm-one-line ${styles.name}`}>
               <bdi>{alias ?? target}</bdi>
             </span>
             {onCreateNote && areVersesKnown && canNameNote(target) && (
@@ -99,7 +99,7 @@ function FileRow({ group: [path, links], onOpenFile }: FileRowProps) {
   const title = isBiblePath(path) ? name : path;
   return (
     <button type="button" className={styles.row} title={title} onClick={() => onOpenFile(path)}>
-      <span className={styles.name}>
+      <span className={`qm-one-line ${styles.name}`}>
         <bdi>{name}</bdi>
       </span>
       {links.length > 1 && <span className={styles.count}>{links.length}</span>}

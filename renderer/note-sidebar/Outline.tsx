@@ -41,7 +41,7 @@ const OutlineRow = memo(function OutlineRow({ level, text, line, onJumpToLine }:
       onClick={() => onJumpToLine(line)}
     >
       <span className={styles.level}>H{level}</span>
-      <span className={styles.name}>
+      <span className={`qm-one-line ${styles.name}`}>
         <bdi>{cleanHeadingText(text)}</bdi>
       </span>
     </button>

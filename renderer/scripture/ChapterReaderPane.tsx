@@ -70,7 +70,7 @@ export function ChapterReaderPane({
 
   const header = (
     <>
-      <h1 className={styles.title}>{title}</h1>
+      <h1 className={`qm-one-line ${styles.title}`}>{title}</h1>
       <div className={styles.steps} data-resting={isSearching || undefined}>
         <IconButton
           title={chapter > 1 ? `Previous chapter (${book} ${chapter - 1})` : "First chapter"}

@@ -139,7 +139,7 @@ function TranslationMenu({
           onClick={() => onChoose(translation)}
         >
           <span className={styles.abbrev}>{translation.abbrev}</span>
-          <span className={styles.name}>{translation.name}</span>
+          <span className={`qm-one-line ${styles.name}`}>{translation.name}</span>
           <CheckIcon size={14} className={styles.check} />
         </button>
       ))}

@@ -88,7 +88,7 @@ function ResultRow({ hit, tabIndex, onOpen }: ResultRowProps) {
   return (
     <button type="button" className={styles.row} tabIndex={tabIndex} onClick={() => onOpen(path)}>
       <span className={styles.head}>
-        <strong className={styles.name}>
+        <strong className={`qm-one-line ${styles.name}`}>
           <bdi>{name}</bdi>
         </strong>
         {matchCount > 1 && <span className={styles.count}>{matchCount} matches</span>}

@@ -91,7 +91,7 @@ function RecorderBar({ recorder, isElsewhere }: RecorderBarProps) {
       <div className={styles.body}>
         <span className={styles.dot} />
         <span className={styles.words}>
-          <span className={styles.label}>
+          <span className="qm-one-line">
             {isWarned && isYoung ? "Press Esc again to discard" : LABELS[state.kind]}
             {isElsewhere && (
               <span className={styles.note}> for “{noteName(recorder.note?.path ?? "")}”</span>

@@ -120,7 +120,7 @@ function BookRow({ row, max, onShow, onOpenChapter }: BookRowProps) {
   const { name } = row.book;
   return (
     <div className={styles.book}>
-      <span className={styles.name}>{name}</span>
+      <span className={`qm-one-line ${styles.name}`}>{name}</span>
       <div className={styles.cells} data-cells>
         {row.chapters.map((heat) => {
           const { chapter, total } = heat;
