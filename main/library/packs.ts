@@ -222,7 +222,7 @@ async function describeInstalled(pack: PackManifest): Promise<InstalledPack> {
     kind,
     name,
     version,
-    ...(schema === undefined ? {} : { schema }),
+    schema,
     filePath,
     sizeBytes: size,
     installedAt: new Date().toISOString(),

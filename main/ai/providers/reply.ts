@@ -65,18 +65,17 @@ export class Reply {
     if (this.#beginning && !this.#beginning.startsWith(THOUGHTS_START)) this.#say(this.#beginning);
     this.#beginning = null;
     const isCut = !this.isOver || this.finishReason === "length";
-    const result: TurnResult = {
+    return {
       text: this.text,
       toolCalls: inOrder(this.toolCalls).filter(
         // Cut before its arguments began, a call would run as if it had none.
         ({ name, arguments: args }) => name !== "" && !(isCut && args.trim() === ""),
       ),
       finishReason: this.finishReason,
+      inputTokens: this.inputTokens,
+      outputTokens: this.outputTokens,
+      thinking: this.hasThoughts ? inOrder(this.blocks) : undefined,
     };
-    if (this.inputTokens !== undefined) result.inputTokens = this.inputTokens;
-    if (this.outputTokens !== undefined) result.outputTokens = this.outputTokens;
-    if (this.hasThoughts) result.thinking = inOrder(this.blocks);
-    return result;
   }
 }
 
