@@ -29,7 +29,6 @@ const CONTEXT_WINDOWS: [pattern: RegExp, tokens: number][] = [
   [/qwen-/, 32 * K],
   [/deepseek-/, 64 * K],
   [/(?:kimi-k2|moonshot-v1-128k)/, 128 * K],
-  [/moonshot/, 32 * K],
 ];
 const USUAL_WINDOW = 32 * K;
 
