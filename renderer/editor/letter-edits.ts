@@ -93,8 +93,11 @@ export const letterEdits: Extension = [
     const { ranges, main } = state.selection;
     const isPassage = ranges.length === 1 && text === state.sliceDoc(main.from, main.to);
     const { from, to } = findSelectedLines(state);
-    // Up to the words of another line the break before it comes along.
-    return isPassage ? copyLetters(state, { from, to: to < main.to ? to + 1 : to }) : text;
+    const hasLines =
+      from === state.doc.lineAt(from).from && isText(state, from) && isText(state, to);
+    // Of `«- a\n- »b` the last mark stays, and of `- a« b\n- »c` it comes along.
+    const lines = hasLines ? { from, to: to < main.to ? to + 1 : to } : main;
+    return isPassage ? copyLetters(state, lines) : text;
   }),
 ];
 
@@ -216,7 +219,15 @@ function changeLetters(
       return placed.from < edit.from || edit.to < placed.to;
     };
     frames = given ?? (isReplaced ? first.frames.filter(isLeft) : toNext(around));
-    letters.push(...readInsert(edit, frames));
+    const own = listOwnFrames(edit, frames);
+    if (own.length > 0 || edit.insert.includes("\n")) {
+      // `*a* b` stays so where `*«a* b»` was, and is bold all over in the middle of bold words.
+      const through: readonly Frame[] = around.filter(
+        ({ textFrom, textTo }) => textFrom < edit.from && edit.to < textTo,
+      );
+      frames = frames.filter((one) => one.format === null || through.includes(one));
+    }
+    letters.push(...readInsert(edit, own, frames));
   }
   keep(passage.to);
   return { letters, frames };
@@ -234,20 +245,24 @@ export function listFramesAt(state: EditorState, place: number): readonly Frame[
   );
 }
 
-/**
- * The letters of what is written, with the marks that it brings along, but for those in a link's name. A single sign is
- * a letter like others, as all are in code.
- */
-function readInsert({ insert, fromNow }: Edit, around: readonly Frame[]): Letter[] {
+/** The marks that written words bring along. A single sign is a letter like others, as all are in code. */
+function listOwnFrames({ insert }: Edit, around: readonly Frame[]): readonly PlacedFrame[] {
   const isInCode = around.some(({ opening }) => opening.startsWith("`"));
-  const isMarked = insert.length > 1 && SIGN_RE.test(insert) && !isInCode;
+  if (insert.length < 2 || !SIGN_RE.test(insert) || isInCode) return [];
   const doc = Text.of(insert.split("\n"));
-  const frames = isMarked
-    ? listFrames(EditorState.create({ doc, extensions: livePreviewMarkdown }), 0, doc.length)
-    : [];
+  return listFrames(EditorState.create({ doc, extensions: livePreviewMarkdown }), 0, doc.length);
+}
+
+/** The letters of what is written, without marks of their own in a link's name. */
+function readInsert(
+  { insert, fromNow }: Edit,
+  own: readonly PlacedFrame[],
+  around: readonly Frame[],
+): Letter[] {
+  const doc = Text.of(insert.split("\n"));
   const isInName = around.some(({ isWhole }) => isWhole);
   let isBroken = false;
-  return readLetters(doc, { from: 0, to: doc.length, frames }).map((letter) => {
+  return readLetters(doc, { from: 0, to: doc.length, frames: own }).map((letter) => {
     isBroken = letter.text === "\n" || (isBroken && letter.isBlank);
     return {
       ...letter,
