@@ -231,6 +231,39 @@ const HABITS: Record<string, Habit[]> = {
       "> [!tip] one\n> three",
     ],
   ],
+  "puts back what was cut": [
+    [
+      "an item that is set in",
+      "- one\n  - two\n- three",
+      ["click two", "Home", "Shift+ArrowDown", "Control+x", "Control+v"],
+      "- one\n  - two\n- three",
+    ],
+    [
+      "the mark of the next item",
+      "- one\n- two",
+      ["End", ...times(3, "Shift+ArrowRight"), "Control+x", "Control+v"],
+      "- one\n- two",
+    ],
+    [
+      "a part of bold words with plain ones",
+      "**Grace** and *peace* to",
+      [
+        "End",
+        "Home",
+        "ArrowRight",
+        ...times(3, "Control+Shift+ArrowRight"),
+        "Control+x",
+        "Control+v",
+      ],
+      "**Grace** and *peace* to",
+    ],
+    [
+      "a line of code, where each sign is a letter",
+      "```\n- one\n- two\n```",
+      ["click one", "Home", "Shift+ArrowDown", "Control+x", "Control+v"],
+      "```\n- one\n- two\n```",
+    ],
+  ],
   "moves lines": [
     [
       "a point with its heading",
@@ -328,6 +361,12 @@ const HABITS: Record<string, Habit[]> = {
       "- one\n- **two**\n- three",
       ["click one", "Home", "Shift+ArrowDown", "Shift+End", "Control+x", "Control+z"],
       "- one\n- **two**\n- three",
+    ],
+    [
+      "that begin with bold words",
+      "## A\n**B** b\n## C\nc",
+      ["click B", "Home", "Shift+ArrowDown", "Control+x", "click A", "Home", "Control+v"],
+      "**B** b\n## A\n## C\nc",
     ],
     [
       "with the mouse",

@@ -7,10 +7,12 @@ import {
 } from "@codemirror/state";
 import { type Command, EditorView } from "@codemirror/view";
 import { parseCalloutHeader } from "../markdown/callout-grammar";
+import { readLineStart } from "../markdown/line-start";
 import { findDirection } from "../notes/text-direction";
 import { FORMATS, unwrapSelection } from "./formatting-keys";
 import { positionPastFrontmatter } from "./frontmatter";
-import { type HiddenText, listHidden, listUnderlined } from "./hidden-text";
+import { findSide, type HiddenText, listHidden, listUnderlined } from "./hidden-text";
+import { posInsideCode } from "./markdown";
 import { typeText } from "./type-text";
 import { listWikiLinks } from "./wiki-links";
 
@@ -98,11 +100,16 @@ function findCaretSide({ kind, isClosing }: HiddenText): "before" | "behind" | n
 function leaveHidden(
   state: EditorState,
   start: number | null,
-  { anchor, head: end, empty }: SelectionRange,
+  { anchor, head: end, empty, goalColumn }: SelectionRange,
 ): number {
   const line = state.doc.lineAt(end);
   const isElsewhere = (place: number | null) =>
     place === null || place < line.from || place > line.to;
+  // Shift with an arrow up or down takes lines whole, however far they are set in: `  - «a\n- »b`.
+  const isVertical = !empty && goalColumn !== undefined && start !== null && isElsewhere(start);
+  if (isVertical && findSide(state, start) === "before" && !posInsideCode(state, end)) {
+    return line.from + readLineStart(line.text).length;
+  }
   for (const hidden of listHidden(state, line.from, line.to)) {
     const { from, to } = hidden;
     const caret = findCaretSide(hidden);

@@ -301,7 +301,9 @@ export function goHome(isSelecting: boolean): Command {
   return (view) => {
     const { ranges, main } = view.state.selection;
     const line = view.state.doc.lineAt(main.head);
-    const words = line.from + readLineStart(line.text).length;
+    const { quote, margin, length } = readLineStart(line.text);
+    const isCode = isInCodeBlock(view.state, line);
+    const words = line.from + (isCode ? quote.length + margin.length : length);
     if (ranges.length > 1) return false;
     let head = words;
     if (main.head > words) {

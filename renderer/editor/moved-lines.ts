@@ -6,7 +6,7 @@ import {
   type TransactionSpec,
 } from "@codemirror/state";
 import { readLineStart } from "../markdown/line-start";
-import { findSide } from "./hidden-text";
+import { findSelectedLines, findSide } from "./hidden-text";
 import { isText } from "./letter-edits";
 import { numberItems } from "./markup-keys";
 
@@ -89,7 +89,9 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
     to: anchor,
   });
   // `a« b\n»- c` becomes `ac`.
-  if (from > first.from + firstMark) return to < words ? move({ from, to: words }, from) : null;
+  if (findSelectedLines(state).from > first.from) {
+    return to < words ? move({ from, to: words }, from) : null;
+  }
   if (to <= words || findSide(state, to) !== "behind") {
     const changes = [
       { from: first.from, to: last.from },
@@ -104,8 +106,9 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
     const place = first.from + (heading + callout === "" ? firstMark : 0);
     return move({ from: place, to: last.to }, place);
   }
-  if (last.number === doc.lines) return move({ from: first.from, to: last.to }, first.from);
-  const next = doc.line(last.number + 1);
+  const next = last.number < doc.lines ? doc.line(last.number + 1) : null;
+  // What one writes there now stays apart from the words below.
+  if (!next?.length) return move({ from: first.from, to: last.to }, first.from);
   const mark = readLineStart(next.text).length;
   return move({ from: first.from, to: next.from }, first.from + mark);
 }
@@ -116,7 +119,7 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
  */
 export function putLines(state: EditorState, { from: place, insert }: Put): MovedLines | null {
   const line = state.doc.lineAt(place);
-  const { quote, margin, item, heading, callout, length } = readLineStart(line.text);
+  const { quote, margin, indent, item, heading, callout, length } = readLineStart(line.text);
   const own = readLineStart(insert.split("\n", 1)[0] ?? "");
   const isAbove = findSide(state, place) === "before";
   const isWhole =
@@ -128,14 +131,22 @@ export function putLines(state: EditorState, { from: place, insert }: Put): Move
   const copied = insert.replace(/\n$/, "").split("\n");
   const isQuote = outer !== "" && copied.every((one) => one.startsWith(">"));
   const lines = isQuote ? copied.map((one) => one.replace(/^> ?/, "")) : copied;
-  const indent = readLineStart(lines[0] ?? "").margin;
-  const moved = item
-    ? lines.map((one) => (one.startsWith(indent) ? margin + one.slice(indent.length) : one))
-    : lines;
+  const first = readLineStart(lines[0] ?? "");
+  const above = isAbove && line.number > 1 ? state.doc.line(line.number - 1).text : "";
+  const { indent: aboveIndent, item: aboveItem } = readLineStart(above);
+  // `  - b` that was cut from below `- a` comes back there as deep as it was.
+  const isInner =
+    aboveItem !== "" && first.indent > indent && first.indent <= aboveIndent + aboveItem.length;
+  const moved =
+    item && !isInner
+      ? lines.map((one) =>
+          one.startsWith(first.margin) ? margin + one.slice(first.margin.length) : one,
+        )
+      : lines;
   const text = moved.map((one) => outer + one).join("\n");
   // Other programs would count plain words to the item or quote right above them.
-  const below = isAbove ? line : state.doc.line(Math.min(line.number + 1, state.doc.lines));
-  const isPlain = below.length > 0 && readLineStart(below.text).length === 0;
+  const [below = ""] = state.sliceDoc(isAbove ? line.from : line.to + 1).split("\n", 1);
+  const isPlain = below !== "" && readLineStart(below).length === 0;
   const last = readLineStart(lines.at(-1) ?? "");
   const gap = isPlain && last.quote + last.item !== "" ? "\n" : "";
   const from = isAbove ? line.from : line.to + 1;
@@ -161,11 +172,13 @@ export function countItems(
   { number, text }: Line,
 ): TransactionSpec {
   const { doc } = state;
-  const readNumber = (text: string) => Number.parseInt(readLineStart(text).item, 10);
+  const readNumber = (text: string) => /^[\s>]*\d*/.exec(text)?.[0];
   const beside = [number - 1, number + 1].filter((one) => one > 0 && one <= doc.lines);
-  const isAlike = beside.some((one) => Object.is(readNumber(doc.line(one).text), readNumber(text)));
-  if (isAlike) return {};
+  if (beside.some((one) => readNumber(doc.line(one).text) === readNumber(text))) return {};
   const { newDoc } = state.update({ changes, filter: false });
   const [first, last] = [newDoc.lineAt(from).number, newDoc.lineAt(to).number];
-  return { changes: numberItems(newDoc, first, last, readNumber(text)), sequential: true };
+  return {
+    changes: numberItems(newDoc, first, last, Number.parseInt(readLineStart(text).item, 10)),
+    sequential: true,
+  };
 }
