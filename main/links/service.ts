@@ -21,7 +21,7 @@ const FILE_EVENTS = ["add", "change", "unlink"] as const;
 type FileEvent = (typeof FILE_EVENTS)[number];
 
 /** What the study's watcher tells the link index; paths are absolute. */
-export interface StudyFileEvents {
+interface StudyFileEvents {
   on(event: FileEvent, handler: (path: string) => void): unknown;
   off(event: FileEvent, handler: (path: string) => void): unknown;
 }

@@ -15,7 +15,7 @@ import { translationLabelOf, useVerses } from "./useVerses";
 import { VersesOrMessage } from "./VersesOrMessage";
 import type { VerseActions } from "./verse-actions";
 
-export interface ChapterReaderPaneProps extends VerseSurroundings, VerseActions {
+interface ChapterReaderPaneProps extends VerseSurroundings, VerseActions {
   /** Of the pane. */
   groupId: string;
   /** Its canonical name. */

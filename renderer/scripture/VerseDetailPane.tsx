@@ -10,7 +10,7 @@ import { translationLabelOf, useVerses } from "./useVerses";
 import styles from "./VerseDetailPane.module.css";
 import { VersesOrMessage } from "./VersesOrMessage";
 
-export interface VerseDetailPaneProps {
+interface VerseDetailPaneProps {
   /** Of the pane. */
   groupId: string;
   /** A verse or a run within its chapter. */

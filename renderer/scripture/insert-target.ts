@@ -4,7 +4,7 @@ import { isSpecialPath } from "../workspace/tab-paths";
 import { walkGroups } from "../workspace/tree";
 
 /** Where the verses of a reader can be put: the note that another pane shows. */
-export interface InsertTarget {
+interface InsertTarget {
   groupId: string;
   /** The note's name. */
   label: string;

@@ -4,7 +4,7 @@ import { askProvider, FailedResponse, readFailure, withoutKey } from "./requests
 import { withRetry } from "./retry";
 import { readSse } from "./sse";
 
-export interface StreamRequest {
+interface StreamRequest {
   url: string;
   headers: Record<string, string>;
   body: unknown;

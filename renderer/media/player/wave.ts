@@ -13,7 +13,7 @@ export interface WaveColors {
   loading: string;
 }
 
-export interface WaveState {
+interface WaveState {
   /** Until the recording's loudness is known, a band of light passes. */
   heights:
     | { kind: "loading"; seconds: number }
