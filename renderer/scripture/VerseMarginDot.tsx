@@ -130,7 +130,7 @@ function NoteList({ badgeRef, notes, onOpenNote, onClose, ...hover }: NoteListPr
         <button
           key={note.path}
           type="button"
-          className={styles.note}
+          className={`qm-one-line ${styles.note}`}
           title={note.name}
           onClick={() => onOpenNote(note)}
         >

@@ -99,7 +99,7 @@ export function LibrarySection({
               <button
                 key={path}
                 type="button"
-                className={styles.scope}
+                className={`qm-one-line ${styles.scope}`}
                 title={path}
                 aria-pressed={selected.has(path)}
                 onClick={() => setSelected(toggleScope(selected, path))}
