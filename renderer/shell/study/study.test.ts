@@ -131,7 +131,7 @@ test("a listing that comes after closing brings no study back", async () => {
 test.each([
   ["ENOENT: no such file or directory, scandir '/Ann's'", "“/Ann's” is no longer there."],
   ["EACCES: permission denied, scandir '/a/b'", "You have no permission to read “/a/b”."],
-  ["EIO: i/o error, scandir '/a'", "EIO: i/o error, scandir '/a'"],
+  ["EIO: i/o error, scandir '/a'", "The disk can’t be reached"],
 ])("a folder that can't be read leaves the recents and says why: %s", async (failure, error) => {
   const { study, answer, stored } = setUp();
   const opening = study.loadStudy("/gone");
