@@ -448,8 +448,8 @@ const HABITS: Record<string, Habit[]> = {
     [
       "a list into one of another kind",
       "> 1. a\n>    2. ",
-      ["Control+End", "paste - [ ] b\n- [x] c"],
-      "> 1. a\n>    2. [ ] b\n>    3. [x] c",
+      ["Control+End", "paste - [ ] b\n- [x] c\n  - d"],
+      "> 1. a\n>    2. [ ] b\n>    3. [x] c\n>       - d",
     ],
     ["a word into a title that was only opened", "# Ruth", ["paste Naomi, "], "# Naomi, Ruth"],
     ["lines below it", "# Ruth", ["paste a\nb"], "# Ruth\n\na\nb\n"],
@@ -490,6 +490,8 @@ const HABITS: Record<string, Habit[]> = {
       ["click one", "ArrowUp", "ArrowUp", "paste two"],
       "---\na: b\n---\n```\ntwo\none\n```",
     ],
+    ["a section over another", "## A\na", ["Control+a", "paste ## B\nb"], "## B\nb"],
+    ["a heading over another", "# A\na", ["tripleClick A", "paste ## B"], "## B\na"],
     ["lines into code", "```\n> ", ["Control+End", "paste a\nb"], "```\n> a\nb"],
   ],
   "moves words to another note": [
