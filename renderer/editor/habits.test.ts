@@ -239,6 +239,12 @@ const HABITS: Record<string, Habit[]> = {
       "- one\n  - two\n- three",
     ],
     [
+      "a section above a quote",
+      "## A\na\n\n> b",
+      ["click A", "Home", ...times(3, "Shift+ArrowDown"), "Control+x", "Control+v"],
+      "## A\na\n\n> b",
+    ],
+    [
       "the mark of the next item",
       "- one\n- two",
       ["End", ...times(3, "Shift+ArrowRight"), "Control+x", "Control+v"],

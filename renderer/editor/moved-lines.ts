@@ -97,7 +97,10 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
       { from: first.from, to: last.from },
       { from: words, to: Math.max(words, to) },
     ];
-    return move(changes, first.from + lastMark);
+    // What comes back above a quote stays out of it: `«a\n\n»> b` leaves `‸> b`.
+    const { quote, callout } = readLineStart(last.text);
+    const isOutside = quote !== "" && callout === "" && !first.text.startsWith(">");
+    return move(changes, first.from + (isOutside ? 0 : lastMark));
   }
   if (!isDeleted) return null;
   if (!isMoved) {
@@ -127,7 +130,8 @@ export function putLines(state: EditorState, { from: place, insert }: Put): Move
   const isLine = insert.includes("\n") || (isAbove && item !== "" && own.item !== "");
   const isEmpty = length === line.length;
   if (!isLine || !isWhole || isEmpty || !isText(state, line.to)) return null;
-  const outer = isAbove && callout ? quote.replace(/> ?$/, "") : quote;
+  const isOutside = place < line.from + quote.length;
+  const outer = isOutside ? "" : isAbove && callout ? quote.replace(/> ?$/, "") : quote;
   const copied = insert.replace(/\n$/, "").split("\n");
   const isQuote = outer !== "" && copied.every((one) => one.startsWith(">"));
   const lines = isQuote ? copied.map((one) => one.replace(/^> ?/, "")) : copied;
@@ -151,7 +155,7 @@ export function putLines(state: EditorState, { from: place, insert }: Put): Move
   const gap = isPlain && last.quote + last.item !== "" ? "\n" : "";
   const from = isAbove ? line.from : line.to + 1;
   const end = from + text.length;
-  const words = end + 1 + gap.length + length;
+  const words = end + 1 + gap.length + (isOutside ? 0 : length);
   return {
     changes: isAbove
       ? { from, insert: `${text}\n${gap}` }
