@@ -239,6 +239,12 @@ const HABITS: Record<string, Habit[]> = {
       "- one\n  - two\n- three",
     ],
     [
+      "an item with the empty line below it",
+      "- one\n\nnext",
+      ["click one", "Home", ...times(2, "Shift+ArrowDown"), "Control+x", "Control+v"],
+      "- one\n\nnext",
+    ],
+    [
       "a section above a quote",
       "## A\na\n\n> b",
       ["click A", "Home", ...times(3, "Shift+ArrowDown"), "Control+x", "Control+v"],
@@ -495,6 +501,12 @@ const HABITS: Record<string, Habit[]> = {
       "---\na: b\n---\n```\none\n```",
       ["click one", "ArrowUp", "ArrowUp", "paste two"],
       "---\na: b\n---\n```\ntwo\none\n```",
+    ],
+    [
+      "an item over the first",
+      "1. a\n2. b",
+      ["Home", "Shift+ArrowDown", "paste 1. c\n"],
+      "1. c\n2. b",
     ],
     ["a section over another", "## A\na", ["Control+a", "paste ## B\nb"], "## B\nb"],
     ["a heading over another", "# A\na", ["tripleClick A", "paste ## B"], "## B\na"],

@@ -105,10 +105,11 @@ function leaveHidden(
   const line = state.doc.lineAt(end);
   const isElsewhere = (place: number | null) =>
     place === null || place < line.from || place > line.to;
-  // Shift with an arrow down takes lines whole, however far they are set in: `  - «a\n- »b`.
-  const isDown = !empty && goalColumn !== undefined && start !== null;
-  const isNext = isDown && state.doc.lineAt(start).to + 1 === line.from;
-  if (isNext && findSide(state, start) === "before" && !posInsideCode(state, end)) {
+  // Shift with an arrow down takes lines whole, however far they are set in: `  - «a\n\n»b`.
+  const last = state.doc.lineAt(start ?? end);
+  const isDown = !empty && goalColumn !== undefined && last.to + 1 === line.from;
+  const isWhole = start === anchor || start === last.from + readLineStart(last.text).length;
+  if (isDown && isWhole && findSide(state, anchor) === "before" && !posInsideCode(state, end)) {
     return line.from + readLineStart(line.text).length;
   }
   for (const hidden of listHidden(state, line.from, line.to)) {

@@ -40,11 +40,11 @@ export function keepLinesWhole(transaction: Transaction): readonly TransactionSp
   }
   if (!gone || !taken) return null;
   const { changes: lines, selection } = taken;
+  const numbers = countItems(startState, taken, startState.doc.lineAt(main.from));
   if (gone.insert === "") {
-    const numbers = countItems(startState, taken, startState.doc.lineAt(main.from));
     return [{ changes: lines, selection, userEvent, scrollIntoView }, numbers];
   }
-  const emptied = startState.update({ changes: lines, selection, userEvent: "delete" });
+  const emptied = startState.update({ changes: lines, selection, userEvent: "delete" }, numbers);
   const written = emptied.state.update(emptied.state.replaceSelection(gone.insert), { userEvent });
   return [
     {
