@@ -245,6 +245,12 @@ const HABITS: Record<string, Habit[]> = {
       "- one\n\nnext",
     ],
     [
+      "a line within an item",
+      "- one\n  two\n  three",
+      ["click two", "Home", "Shift+ArrowDown", "Control+x", "Control+v"],
+      "- one\n  two\n  three",
+    ],
+    [
       "a section above a quote",
       "## A\na\n\n> b",
       ["click A", "Home", ...times(3, "Shift+ArrowDown"), "Control+x", "Control+v"],

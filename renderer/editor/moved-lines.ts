@@ -126,7 +126,8 @@ export function putLines(state: EditorState, { from: place, insert }: Put): Move
   const own = readLineStart(insert.split("\n", 1)[0] ?? "");
   const isAbove = findSide(state, place) === "before";
   const isWhole =
-    own.quote + own.item + own.heading !== "" || (isAbove && item + heading + callout !== "");
+    own.quote + own.item + own.heading !== "" ||
+    (isAbove && margin + item + heading + callout !== "");
   const isLine = insert.includes("\n") || (isAbove && item !== "" && own.item !== "");
   const isEmpty = length === line.length;
   if (!isLine || !isWhole || isEmpty || !isText(state, line.to)) return null;
@@ -142,7 +143,7 @@ export function putLines(state: EditorState, { from: place, insert }: Put): Move
   const isInner =
     aboveItem !== "" && first.indent > indent && first.indent <= aboveIndent + aboveItem.length;
   const moved =
-    item && !isInner
+    (item || margin) && !isInner
       ? lines.map((one) =>
           one.startsWith(first.margin) ? margin + one.slice(first.margin.length) : one,
         )

@@ -88,11 +88,13 @@ function placePasted(
  */
 function findMarkToReplace(state: EditorState, { from, to, insert }: Put): number | null {
   const line = state.doc.lineAt(from);
-  const { quote, item, callout, length } = readLineStart(line.text);
+  const { quote, item, heading, callout, length } = readLineStart(line.text);
   const isAllWords = from === line.from + length && (from < to || from === line.to);
   const [firstLine = ""] = insert.split("\n", 1);
   const own = readLineStart(firstLine);
-  const mark = callout ? own.callout : own.quote + own.heading + (item ? "" : own.item);
+  const isPlain = item + heading === ""; // of `  «a»` in an item the blanks give way
+  const marks = own.quote + own.heading + (item ? "" : own.item) + (isPlain ? own.margin : "");
+  const mark = callout ? own.callout : marks;
   return isAllWords && mark ? line.from + quote.length : null;
 }
 
