@@ -95,7 +95,7 @@ function findMarkToReplace(state: EditorState, { from, to, insert }: Put): numbe
   const isPlain = item + heading === ""; // of `  «a»` in an item the blanks give way
   const marks = own.quote + own.heading + (item ? "" : own.item) + (isPlain ? own.margin : "");
   const mark = callout ? own.callout : marks;
-  return isAllWords && mark ? line.from + quote.length : null;
+  return isAllWords && mark && !posInsideCode(state, from) ? line.from + quote.length : null;
 }
 
 /** Whether it is a table or code, which words right beside it would become a part of. A quote takes it in. */
