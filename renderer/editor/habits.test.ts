@@ -183,6 +183,21 @@ const HABITS: Record<string, Habit[]> = {
     ],
     ["a table that is all of the note", "| a |\n| --- |", ["Control+a", "type Ruth"], "Ruth"],
   ],
+  "writes over selected words with an input method": [
+    ["bold ones, backwards", "**은혜** 와", ["End", "Shift+Home", "compose 하나님"], "**하나님**"],
+    [
+      "a link, which comes back in one step",
+      "[[Ruth]]와",
+      ["End", "Shift+Home", "compose 하나님", "Control+z"],
+      "[[Ruth]]와",
+    ],
+    [
+      "up to marks that count beside its letters",
+      "a **b <u>c</u> d**",
+      ["End", "Home", ...times(5, "Shift+ArrowRight"), "compose 하나님"],
+      "하나님**<u>c</u> d**",
+    ],
+  ],
   "cuts and copies nothing": [
     [
       "that isn't selected",

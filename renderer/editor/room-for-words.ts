@@ -27,13 +27,9 @@ export const roomForWords = [
   ),
   EditorView.domEventObservers({
     compositionstart(_event, view) {
-      const { state } = view;
-      const { from, to, empty } = state.selection.main;
-      const selected = getSelection();
-      // Over more than one piece of text the browser would write a letter twice, as in "- a" or over a table.
-      const isPiece = selected?.anchorNode === selected?.focusNode;
-      if (!empty && !(isPiece && selected?.toString() === state.sliceDoc(from, to))) {
-        view.dispatch(state.replaceSelection(""), { userEvent: "input.type" });
+      if (!view.state.selection.main.empty) {
+        leaveLetter(view);
+        return;
       }
       // Letters that are typed make these lines by themselves.
       startLineBelowFrontmatter(view);
@@ -42,6 +38,21 @@ export const roomForWords = [
     },
   }),
 ];
+
+/**
+ * Types a letter in place of selected words, for the input method to write over. The browser has counted by now where
+ * its caret will be, hidden marks included, and loses its word where some of them go: `**«은혜** 와»` would give
+ * `**사랑ㅅ**`.
+ */
+function leaveLetter({ state, dispatch }: EditorView): void {
+  if (state.selection.ranges.length > 1) return; // the browser writes at one of them alone
+  const userEvent = "input.type";
+  const typed = state.update(state.replaceSelection("a"), { userEvent });
+  const { changes, effects, docChanged } = typed;
+  const { head } = typed.newSelection.main;
+  const selection = { anchor: head - 1, head };
+  if (docChanged) dispatch({ changes, selection, effects, userEvent, filter: false });
+}
 
 function makeRoom(view: EditorView, text?: string): boolean {
   const { state } = view;
