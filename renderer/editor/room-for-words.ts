@@ -1,4 +1,10 @@
-import { type EditorState, type Line, Prec, type TransactionSpec } from "@codemirror/state";
+import {
+  EditorSelection,
+  type EditorState,
+  type Line,
+  Prec,
+  type TransactionSpec,
+} from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { readLineStart } from "../markdown/line-start";
 import { startLineBelowFence } from "./code-fences";
@@ -45,12 +51,12 @@ export const roomForWords = [
  * `**사랑ㅅ**`.
  */
 function leaveLetter({ state, dispatch }: EditorView): void {
-  if (state.selection.ranges.length > 1) return; // the browser writes at one of them alone
   const userEvent = "input.type";
   const typed = state.update(state.replaceSelection("a"), { userEvent });
   const { changes, effects, docChanged } = typed;
-  const { head } = typed.newSelection.main;
-  const selection = { anchor: head - 1, head };
+  const { ranges, mainIndex } = typed.newSelection;
+  const letters = ranges.map(({ head }) => EditorSelection.range(head - 1, head));
+  const selection = EditorSelection.create(letters, mainIndex);
   if (docChanged) dispatch({ changes, selection, effects, userEvent, filter: false });
 }
 
