@@ -254,6 +254,24 @@ const HABITS: Record<string, Habit[]> = {
       "- one\n  - two\n- three",
     ],
     [
+      "an item above those within it",
+      "- one\n  - two\n- three",
+      ["click one", "Home", "Shift+ArrowDown", "Control+x", "Control+v", "type !"],
+      "- one\n  - !two\n- three",
+    ],
+    [
+      "a part of an item with its line break",
+      "- one two\n- three",
+      ["click one", "End", "Control+Shift+ArrowLeft", "Control+x", "Control+v", "type !"],
+      "- one two!\n- three",
+    ],
+    [
+      "a part of a link's name",
+      "see [[Boaz]]",
+      ["End", ...times(2, "Shift+ArrowLeft"), "Control+x", "Control+v", "type !"],
+      "see [[Boaz]]!",
+    ],
+    [
       "an item with the empty line below it",
       "- one\n\nnext",
       ["click one", "Home", ...times(2, "Shift+ArrowDown"), "Control+x", "Control+v"],

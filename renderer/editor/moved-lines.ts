@@ -122,7 +122,7 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
  */
 export function putLines(state: EditorState, { from: place, insert }: Put): MovedLines | null {
   const line = state.doc.lineAt(place);
-  const { quote, margin, indent, item, heading, callout, length } = readLineStart(line.text);
+  const { quote, margin, item, heading, callout, length } = readLineStart(line.text);
   const own = readLineStart(insert.split("\n", 1)[0] ?? "");
   const isAbove = findSide(state, place) === "before";
   const isWhole =
@@ -137,13 +137,8 @@ export function putLines(state: EditorState, { from: place, insert }: Put): Move
   const isQuote = outer !== "" && copied.every((one) => one.startsWith(">"));
   const lines = isQuote ? copied.map((one) => one.replace(/^> ?/, "")) : copied;
   const first = readLineStart(lines[0] ?? "");
-  const above = isAbove && line.number > 1 ? state.doc.line(line.number - 1).text : "";
-  const { indent: aboveIndent, item: aboveItem } = readLineStart(above);
-  // `  - b` that was cut from below `- a` comes back there as deep as it was.
-  const isInner =
-    aboveItem !== "" && first.indent > indent && first.indent <= aboveIndent + aboveItem.length;
   const moved =
-    (item || margin) && !isInner
+    item || margin
       ? lines.map((one) =>
           one.startsWith(first.margin) ? margin + one.slice(first.margin.length) : one,
         )

@@ -1,5 +1,6 @@
 import {
   Annotation,
+  type ChangeSet,
   EditorState,
   type Extension,
   StateField,
@@ -25,6 +26,30 @@ const hasPlacedCaret = StateField.define<boolean>({
     isPlaced || (transaction.selection !== undefined && !transaction.annotation(isOpening)),
 });
 
+/** What was cut last, and what puts it back where it was. */
+interface Cut {
+  text: string;
+  /** The note without it, and the caret there. */
+  doc: Text;
+  head: number;
+  undo: ChangeSet;
+  end: number;
+}
+
+const lastCut = StateField.define<Cut | null>({
+  create: () => null,
+  update(cut, transaction) {
+    if (!transaction.docChanged || !transaction.isUserEvent("delete.cut")) return cut;
+    const { startState, changes, newDoc, newSelection } = transaction;
+    const { from, to } = startState.selection.main;
+    const text = startState
+      .facet(EditorView.clipboardOutputFilter)
+      .reduce((text, filter) => filter(text, startState), startState.sliceDoc(from, to));
+    const undo = changes.invert(startState.doc);
+    return { text, doc: newDoc, head: newSelection.main.head, undo, end: to };
+  },
+});
+
 const FENCE_AT_EDGE_RE = /^(?:`{3}|~{3})|\n(?:`{3}|~{3})$/;
 
 /**
@@ -34,6 +59,7 @@ const FENCE_AT_EDGE_RE = /^(?:`{3}|~{3})|\n(?:`{3}|~{3})$/;
  */
 export const pastedText: Extension = [
   hasPlacedCaret,
+  lastCut,
   EditorState.transactionFilter.of(placePasted),
   EditorView.clipboardInputFilter.of((text) => text.replaceAll("\v", "\n")), // so PowerPoint ends a song's lines
 ];
@@ -53,6 +79,12 @@ function placePasted(
   const [change] = pasted;
   if (!change || pasted.length > 1) return transaction;
   const userEvent = transaction.annotation(Transaction.userEvent);
+  const cut = startState.field(lastCut);
+  const isBack = cut?.doc === startState.doc && change.from === cut.head && change.to === cut.head;
+  if (isBack && change.insert === cut.text) {
+    const selection = { anchor: cut.end };
+    return { changes: cut.undo, selection, userEvent: "undo.cut", scrollIntoView }; // no mark needs a mend
+  }
   const isAtTitle = change.from === change.to && isBeforeHeading(startState, change.from);
   const isPlaced = isPaste && startState.field(hasPlacedCaret);
   const lines = isPlaced && change.from === change.to ? putLines(startState, change) : null;
