@@ -33,6 +33,7 @@ interface Cut {
   doc: Text;
   head: number;
   undo: ChangeSet;
+  /** Where the caret stands once it is back. */
   end: number;
 }
 
@@ -42,11 +43,14 @@ const lastCut = StateField.define<Cut | null>({
     if (!transaction.docChanged || !transaction.isUserEvent("delete.cut")) return cut;
     const { startState, changes, newDoc, newSelection } = transaction;
     const { from, to } = startState.selection.main;
+    const { head } = newSelection.main;
     const text = startState
       .facet(EditorView.clipboardOutputFilter)
       .reduce((text, filter) => filter(text, startState), startState.sliceDoc(from, to));
     const undo = changes.invert(startState.doc);
-    return { text, doc: newDoc, head: newSelection.main.head, undo, end: to };
+    // Behind the mark of the next line: `«a\n»## B` comes back as `a\n## ‸B`.
+    const end = to === startState.doc.lineAt(to).from ? undo.mapPos(head, 1) : to;
+    return { text, doc: newDoc, head, undo, end };
   },
 });
 
