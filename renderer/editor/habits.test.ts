@@ -197,6 +197,12 @@ const HABITS: Record<string, Habit[]> = {
       ["End", "Home", ...times(5, "Shift+ArrowRight"), "compose 하나님"],
       "하나님**<u>c</u> d**",
     ],
+    [
+      "at one place of a line and in another line",
+      "Ruth, Ruth\nRuth",
+      ["doubleClick Ruth", "Control+d", "Control+d", "compose 하나님", "type !"],
+      "하나님!, Ruth\n하나님!",
+    ],
   ],
   "cuts and copies nothing": [
     [
@@ -262,8 +268,17 @@ const HABITS: Record<string, Habit[]> = {
     [
       "a part of an item with its line break",
       "- one two\n- three",
-      ["click one", "End", "Control+Shift+ArrowLeft", "Control+x", "Control+v", "type !"],
-      "- one two!\n- three",
+      [
+        "click one",
+        "End",
+        "Control+ArrowLeft",
+        "Shift+End",
+        "Shift+ArrowRight",
+        "Control+x",
+        "Control+v",
+        "type !",
+      ],
+      "- one two\n- !three",
     ],
     [
       "a part of a link's name",
