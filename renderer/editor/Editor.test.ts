@@ -324,6 +324,15 @@ test("an input method replaces selected words, whatever marks they hide", async 
   }
 });
 
+test("lines that come into view while an input method composes hide their marks", async () => {
+  const { page } = await openEditor({ text: `${"Line\n".repeat(200)}**Grace**` });
+  const devTools = await page.context().newCDPSession(page);
+  const composed = { text: "n", selectionStart: 1, selectionEnd: 1 };
+  await devTools.send("Input.imeSetComposition", composed);
+  await page.locator(".cm-scroller").evaluate((scroller) => scroller.scrollTo(0, 1e6));
+  await expect.poll(async () => (await readLines(page)).at(-1)).toBe("Grace");
+});
+
 test("a press in a callout means the word that was there", async () => {
   const { page } = await openEditor({ text: "a\n\n> [!tip] Of grace alone" });
   const title = await page.getByText("Of grace alone").boundingBox();
