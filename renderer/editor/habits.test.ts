@@ -181,6 +181,12 @@ const HABITS: Record<string, Habit[]> = {
       ["Control+End", "Control+Shift+ArrowLeft", "Control+d", "Alt+ArrowUp", "type !"],
       "one\n!\ntwo",
     ],
+    [
+      "up to the number of an item",
+      "a\n1. b\n2. c",
+      ["End", "ArrowRight", ...times(6, "Shift+ArrowRight"), "type x"],
+      "a\n1. xc",
+    ],
     ["a table that is all of the note", "| a |\n| --- |", ["Control+a", "type Ruth"], "Ruth"],
   ],
   "writes over selected words with an input method": [

@@ -26,7 +26,10 @@ export function keepLinesWhole(transaction: Transaction): readonly TransactionSp
   changes.iterChanges((from, to, _fromNow, _toNow, insert) => {
     edits.push({ from, to, insert: insert.toString() });
   });
-  const gone = edits.find(({ from, to }) => from === main.from && to === main.to);
+  // Items that are counted anew below may replace just what was selected: `«1. a\n2». b`.
+  const gone = edits.find(
+    ({ from, to, insert }) => from === main.from && to === main.to && (isWritten || insert === ""),
+  );
   const isMoved = isDropped || transaction.isUserEvent("delete.cut");
   const taken = gone ? takeLines(startState, isDeleted, isMoved) : null;
   const userEvent = transaction.annotation(Transaction.userEvent);
