@@ -435,6 +435,12 @@ const HABITS: Record<string, Habit[]> = {
       "- one\n- **two**\n- three",
     ],
     [
+      "away, and does so again",
+      "- one\n- two",
+      ["Home", "Shift+ArrowDown", "Control+x", "Control+z", "Control+y", "type !"],
+      "- !two",
+    ],
+    [
       "that begin with bold words",
       "## A\n**B** b\n## C\nc",
       ["click B", "Home", "Shift+ArrowDown", "Control+x", "click A", "Home", "Control+v"],

@@ -13,6 +13,7 @@ import {
 } from "@codemirror/state";
 import { EditorView, type KeyBinding } from "@codemirror/view";
 import { findFrontmatter } from "../../shared/front-matter";
+import { readLineStart } from "../markdown/line-start";
 import type { EditableNote } from "./editor-port";
 
 const place = new Compartment();
@@ -173,7 +174,7 @@ const browserUndo = EditorView.domEventHandlers({
 
 /**
  * Puts the caret behind words that redo has written over selected ones. The library selects them, or their first
- * letter, and the next key would replace that.
+ * letter, and the next key would replace that. Where whole lines have gone it selects the mark of the next one.
  */
 const caretBehind = EditorView.updateListener.of(({ view, state, changes, transactions }) => {
   const isRedone = transactions.some((one) => one.isUserEvent("redo"));
@@ -184,7 +185,10 @@ const caretBehind = EditorView.updateListener.of(({ view, state, changes, transa
   });
   const { ranges, mainIndex } = view.state.selection;
   const carets = ranges.map((range) => {
-    const end = ends.get(range.from) ?? 0;
+    const line = state.doc.lineAt(range.from);
+    const words = line.from + readLineStart(line.text).length;
+    const isMark = range.from === line.from && range.to === words;
+    const end = isMark ? words : (ends.get(range.from) ?? 0);
     return range.empty || range.to > end ? range : EditorSelection.cursor(end);
   });
   if (carets.every((range, i) => range === ranges[i])) return;
