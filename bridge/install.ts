@@ -1,4 +1,5 @@
 import { OWN_WINDOW_ITEM } from "../shared/browser-keys";
+import type { MenuCommands } from "../shared/commands";
 import { KEY_ITEM, keyProtocol, PROOF_PREFIX, WIRE_PROTOCOL, withSecret } from "../shared/wire";
 import { createApi } from "./api";
 import { Connection } from "./connection";
@@ -37,21 +38,21 @@ const connection = new Connection({
   },
 });
 const { linkIndexTransfer, ...api } = createApi(connection);
-let menuCommands: string[] = [];
+let listMenuCommands = (): MenuCommands => [[], {}];
 Object.assign(window, {
   api: {
     ...api,
     linkIndex: followLinkIndex(linkIndexTransfer),
     menu: {
       ...api.menu,
-      setCommands(ids: string[]) {
-        menuCommands = ids;
+      setCommands(list: () => MenuCommands) {
+        listMenuCommands = list;
       },
     },
   },
 });
 
-hearUntakenKeys(() => void api.menu.showBar(menuCommands));
+hearUntakenKeys(() => void api.menu.showBar(...listMenuCommands()));
 
 connectWithKey();
 // Whoever opened the window stores the key and says so. A ready line's address that is opened in this

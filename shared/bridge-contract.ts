@@ -4,6 +4,7 @@ import type { AppInfo, DeepLinkRequest, NavigateTarget, OpenedFile, UpdaterEvent
 import type { BibleBook, BibleVerse, PlainVerse, TranslationInfo, VerseRef } from "./bible/records";
 import { type BridgeMethod, event, message, request } from "./bridge-types";
 import type { CanvasAnswer, FoundCanvas } from "./canvas/saves";
+import type { MenuCommands } from "./commands";
 import type { GraphControlsPatch, GraphFocusRequest, GraphViewState } from "./graph";
 import type { LexiconEntry, LexiconInfo } from "./lexicon";
 import type {
@@ -315,11 +316,11 @@ export const BRIDGE_CONTRACT = {
   menu: {
     onCommand: event("menu:command").of<[id: string]>(),
     /**
-     * Names the commands that would do something just now: the menu bar shows all others disabled.
-     * The page's end of the bridge keeps them until the menu is asked for.
+     * Takes what lists the commands that would do something: the menu bar shows all others disabled.
+     * The page's end of the bridge asks it each time that the menu bar is to show.
      */
-    setCommands: message("menu:set-commands").of<[ids: string[]]>(),
-    showBar: request("menu:show-bar", "array").as<(commandIds: string[]) => void>(),
+    setCommands: message("menu:set-commands").of<[list: () => MenuCommands]>(),
+    showBar: request("menu:show-bar", "array", "object").as<(...commands: MenuCommands) => void>(),
   },
   clipboard: {
     writeText: request("clipboard:write-text", "string").as<(text: string) => void>(),

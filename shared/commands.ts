@@ -1,5 +1,6 @@
 import { readHotkey } from "./hotkeys";
 import type { KeyPress } from "./key-press";
+import type { HotkeyMap } from "./settings";
 
 /**
  * Something that the window can be asked to do by its name, however it is asked: from the palette,
@@ -22,6 +23,9 @@ export interface Command {
   /** By which the settings know its hotkey. It never changes, as it stands in people's files. */
   hotkeyId?: string;
 }
+
+/** What the menu bar asks a page for: the commands that can run now, and the person's hotkeys. */
+export type MenuCommands = [ids: string[], hotkeys: HotkeyMap];
 
 type CommandCategory =
   | "Navigate"

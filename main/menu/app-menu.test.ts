@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { HotkeyMap } from "../../shared/settings";
 import { allHandlersReady, answerRequest } from "../frame/ipc";
 import { createFakeDesktop } from "../host/fake";
 import { setDesktop, type WindowOptions } from "../host/types";
@@ -13,9 +14,9 @@ const sent: unknown[] = [];
 const page = { send: (...event: unknown[]) => void sent.push(event) };
 
 /** Resolves when the person has seen it, and what was chosen is done. */
-async function showMenuBar(commandIds: string[]): Promise<void> {
+async function showMenuBar(commandIds: string[], hotkeys: HotkeyMap = {}): Promise<void> {
   desktop.menus = [];
-  await answerRequest(page, "menu:show-bar", [commandIds]);
+  await answerRequest(page, "menu:show-bar", [commandIds, hotkeys]);
   await vi.waitFor(() => expect(desktop.menus).not.toEqual([]), { interval: 1 });
   await new Promise((resolve) => setImmediate(resolve));
 }
@@ -53,15 +54,16 @@ test("each item acts or is disabled", async () => {
   expect(acting).not.toContain("New Note");
 });
 
-test("an item doesn't name a key that runs another command now", async () => {
-  const keysOf = async (label: string, commandIds: string[]) => {
-    await showMenuBar(commandIds);
+test("an item names the key that runs its command now", async () => {
+  const keysOf = async (label: string, commandIds: string[], hotkeys?: HotkeyMap) => {
+    await showMenuBar(commandIds, hotkeys);
     const items = desktop.menus.flatMap((menu) => menu.items);
     return items.find((item) => item?.label === label)?.keys;
   };
   const [folder, key] = ["Open Folder…", process.platform === "darwin" ? "⌘O" : "Ctrl+O"];
   expect(await keysOf(folder, ["vault:open-folder"])).toBe(key);
   expect(await keysOf(folder, ["vault:open-folder", "palette:quick-switcher"])).toBe("");
+  expect(await keysOf("New Note", [], { "vault:new-note": "F2" })).toBe("F2");
 });
 
 test("a command goes to the window that it was chosen in", async () => {

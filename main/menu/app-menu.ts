@@ -6,7 +6,6 @@ import { openExternalLink } from "../frame/external-links";
 import { createIpcHandler } from "../frame/ipc";
 import type { ConnectedPage } from "../frame/windows";
 import { type DesktopWindow, desktop } from "../host/types";
-import { readSettingsFromDisk } from "../settings/store";
 import { listMenus, type MenuAction, type MenuItem } from "./items";
 
 /** The maker's pages on the web are named where every package names them. */
@@ -29,14 +28,17 @@ export function installAppMenu(window: DesktopWindow): void {
 }
 
 export function registerMenuHandlers(): void {
-  createIpcHandler("menu:show-bar", (page, commandIds) => {
-    void showMenuBar(page, commandIds); // the page needs no answer, and may be gone by then
+  createIpcHandler("menu:show-bar", (page, commandIds, hotkeys) => {
+    void showMenuBar(page, commandIds, hotkeys); // the page needs no answer, and may be gone by then
   });
 }
 
 /** Shows the menu bar, and does what the person chooses there. */
-async function showMenuBar(page: ConnectedPage, commandIds: string[]): Promise<void> {
-  const { hotkeys } = await readSettingsFromDisk();
+async function showMenuBar(
+  page: ConnectedPage,
+  commandIds: string[],
+  hotkeys: HotkeyMap,
+): Promise<void> {
   const choice = await desktop().chooseFromMenuBar(
     MENUS.map(({ label, items }) => ({
       label,

@@ -79,7 +79,7 @@ test("asks the page for commands, and offers those that it has named", async () 
   await page.exposeFunction("hear", (id: string) => heard.push(id));
   await page.evaluate(() => {
     window.api.menu.onCommand((id) => (window as unknown as { hear(id: string): void }).hear(id));
-    window.api.menu.setCommands(["library:open-installed"]);
+    window.api.menu.setCommands(() => [["library:open-installed"], {}]);
   });
   await chooseInMenu(page, "Library", "Installed Resources");
   await expect.poll(() => heard).toEqual(["library:open-installed"]);
@@ -153,7 +153,7 @@ test("in any other browser the menu offers what needs no window of the program",
   endAfterwards(() => page.close());
   await page.goto(/http:\S+/.exec(output())?.[0] ?? "");
   await page.getByRole("navigation", { name: "Start" }).waitFor(); // the page has told its own
-  await page.evaluate(() => window.api.menu.setCommands(["vault:save"]));
+  await page.evaluate(() => window.api.menu.setCommands(() => [["vault:save"], {}]));
 
   const frame = await openMenu(page, "File");
   const isDisabled = (name: string) =>

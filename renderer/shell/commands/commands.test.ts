@@ -77,14 +77,14 @@ function openMenu() {
     onShowAi: note("assistant"),
   });
   const commands = createCommands(actions, () => studyStore.getState().root !== null);
-  let available: string[] = [];
+  let available = (): string[] => [];
   let choose = (_id: string) => {};
   connectMenu({
     commands,
-    stores: [study, workspace, views.editors],
+    getHotkeys: () => ({}),
     menu: {
-      setCommands: (ids) => {
-        available = ids;
+      setCommands: (list) => {
+        available = () => list()[0];
       },
       onCommand: (listener) => {
         choose = listener;
@@ -96,7 +96,7 @@ function openMenu() {
     const root: StudyTreeNode = { kind: "dir", name: "s", path: "/s", createdAt: 0 };
     studyStore.setState({ ...studyStore.getState(), root });
   };
-  return { done, workspace, views, commands, openStudy, choose, available: () => available };
+  return { done, workspace, views, commands, openStudy, choose, available };
 }
 
 test("the menu offers what can be done now, and nothing else happens", () => {
