@@ -15,15 +15,10 @@ import {
   SignInNeededError,
   type SyncCredentials,
 } from "./account";
+import { Echoes } from "./echoes";
 import { emitEvent, emitStatus } from "./engine-events";
 import { isNotePath, isSentByItself } from "./note-paths";
-import {
-  NoteSync,
-  NotesLostError,
-  type NotesThere,
-  type NoteThere,
-  UnfitNameError,
-} from "./reconcile";
+import { NoteSync, NotesLostError, UnfitNameError } from "./reconcile";
 import { openRemoteNotes } from "./remote-notes";
 import { assertServiceHasStudy, StudyGoneError } from "./service-client";
 import { ApiError } from "./service-error";
@@ -95,8 +90,7 @@ export class SyncEngine {
   #lastCatchUpAt = Number.NEGATIVE_INFINITY;
   #lastCatchUpMs = 0;
   #hasBegun = false;
-  /** How many events of its own changes to each note are still to come back to this engine. */
-  #echoes = new Map<string, number>();
+  #echoes = new Echoes();
   /** Notes that are looked at because the service told of them. */
   #applying = new Set<string>();
   /** Whether a look at everything is under way, and whether another one has to follow. */
@@ -153,7 +147,7 @@ export class SyncEngine {
         },
         replace: (path, change) => here.replace(path, change).catch(tellUnfitName(path)),
       },
-      there: this.#expectEchoes(there),
+      there: this.#echoes.expectFrom(there),
       keeper: folder.keeper,
       queues: folder.queues,
       deviceId,
@@ -262,7 +256,7 @@ export class SyncEngine {
     socket.on("open", () => {
       endHeartbeat = keepAlive(socket);
       this.#reconnects.reset();
-      this.#echoes.clear(); // what was sent until now has gone another way
+      this.#echoes.forget();
       this.#told.clear(); // "connected" sounds as if all were well, so what still fails is told again
       this.setStatus({ phase: "connected", errorMessage: null });
       this.sendWs({ type: "subscribe", studyIds: [this.config.studyId] });
@@ -305,7 +299,7 @@ export class SyncEngine {
       return;
     }
     // A copy of this folder on another machine has the same device id.
-    if (originDeviceId === this.config.deviceId && this.#countEcho(path, -1)) return;
+    if (originDeviceId === this.config.deviceId && this.#echoes.take(path)) return;
     this.#applying.add(path);
     await this.#look((sync) => sync.changedThere(path));
     this.#applying.delete(path);
@@ -510,33 +504,6 @@ export class SyncEngine {
   #findAccount(): SyncCredentials | null {
     const account = getCachedCreds();
     return account?.apiBaseUrl === this.config.apiBaseUrl ? account : null;
-  }
-
-  #expectEchoes(there: NotesThere): NotesThere {
-    const send = async (path: string, text: string | null, request: () => Promise<NoteThere>) => {
-      this.#countEcho(path, 1); // first, as the event may come before the answer
-      let isTaken = false;
-      try {
-        const answer = await request();
-        isTaken = answer.text === text;
-        return answer;
-      } finally {
-        if (!isTaken) this.#countEcho(path, -1);
-      }
-    };
-    return {
-      ...there,
-      push: (path, note, base) => send(path, note.text, () => there.push(path, note, base)),
-      delete: (path, base) => send(path, null, () => there.delete(path, base)),
-    };
-  }
-
-  /** Answers whether there was one to expect. */
-  #countEcho(path: string, change: 1 | -1): boolean {
-    const count = this.#echoes.get(path) ?? 0;
-    if (count + change > 0) this.#echoes.set(path, count + change);
-    else this.#echoes.delete(path);
-    return count > 0;
   }
 
   /** Of notes that wait to be sent, and of those under way. */
