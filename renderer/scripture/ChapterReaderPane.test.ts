@@ -228,7 +228,7 @@ test("a new translation reloads every reader and passage", async () => {
   await page.getByRole("button", { name: "KJV" }).last().click();
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
-  await expect.poll(() => page.getByText("JESUS WEPT.").count()).toBe(2);
+  await expect.poll(() => page.getByText(/JESUS WEPT/).count()).toBe(2);
   expect(await page.getByRole("button", { name: "LOUD" }).count()).toBe(2);
 });
 
@@ -240,11 +240,13 @@ test("one's place in a chapter outlasts another translation and a look into the 
 
   await page.getByRole("button", { name: "KJV" }).click();
   await page.getByRole("option", { name: "LOUD" }).click();
-  await verse(100).getByText("I UNDERSTAND MORE THAN").waitFor();
+  await verse(100)
+    .getByText(/I UNDERSTAND MORE THAN/)
+    .waitFor();
   expect(await readTop()).toBe(top);
 
   await page.getByRole("button", { name: "Next chapter" }).click();
-  await page.getByText("IN MY DISTRESS").waitFor();
+  await page.getByText(/IN MY DISTRESS/).waitFor();
   expect((await verse(1).boundingBox())?.y).toBeGreaterThan(0);
   await page.getByRole("button", { name: "Previous chapter" }).click();
   await expect.poll(readTop).toBe(top);
@@ -257,7 +259,9 @@ test("one's place in a passage outlasts another translation", async () => {
   const top = (await verse(100).boundingBox())?.y;
   await page.getByRole("button", { name: "KJV" }).click();
   await page.getByRole("option", { name: "LOUD" }).click();
-  await verse(100).getByText("I UNDERSTAND MORE THAN").waitFor();
+  await verse(100)
+    .getByText(/I UNDERSTAND MORE THAN/)
+    .waitFor();
   expect((await verse(100).boundingBox())?.y).toBeCloseTo(top ?? 0, 0);
 });
 

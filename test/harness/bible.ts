@@ -36,6 +36,7 @@ function translate<Verse extends PlainVerse>(verses: Verse[], id?: string): Vers
   return verses.map((verse) => ({
     ...verse,
     text: verse.text.toUpperCase(),
+    segments: undefined, // they would say it as it was
     translation: LOUD.abbrev,
   }));
 }

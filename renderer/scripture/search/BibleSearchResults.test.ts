@@ -128,5 +128,5 @@ test("another translation is searched once it is indexed", async () => {
   await page.getByRole("option", { name: "LOUD" }).click();
   await page.getByText("Loading Scripture corpus…").waitFor();
   expect(await field.isDisabled()).toBe(true);
-  await results.getByText("JESUS WEPT.").waitFor();
+  await results.getByText(/JESUS WEPT/).waitFor();
 });
