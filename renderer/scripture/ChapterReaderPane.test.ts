@@ -174,7 +174,7 @@ test("the bar goes where its row goes, and away with it", async () => {
   await text(8).hover();
   await page.mouse.wheel(0, 100);
   await expect.poll(async () => (await verse(1).boundingBox())?.y).toBeLessThan(100);
-  expect(await distance()).toBe(before);
+  await expect.poll(distance).toBe(before); // the bar follows in the next picture
   await page.mouse.wheel(0, 2000);
   await bar.waitFor({ state: "detached" });
 });
