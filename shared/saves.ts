@@ -13,8 +13,8 @@ const PATIENCE_MS = 5000;
 /** What a save was made from: it replaces nothing else. */
 export interface SaveOrigin {
   /**
-   * What the file may say: first the text last read or written, then an own one whose writing nobody
-   * has heard of yet. `null` stands for no file: only with it is one made.
+   * What the file may say, or its name by `nameText`: first the text last read or written, then an own
+   * one whose writing nobody has heard of yet. `null` stands for no file: only with it is one made.
    */
   texts: (string | null)[];
 }
@@ -31,7 +31,21 @@ export interface FoundText {
 
 /** Whether a file that says `found` may be written over with a text. */
 export function maySave(found: string | null, text: string, { texts }: SaveOrigin): boolean {
-  return texts.includes(found) || found === text;
+  if (texts.includes(found) || found === text) return true;
+  return found !== null && texts.includes(nameText(found));
+}
+
+/** Stands for a text in a comparison: no two that anybody meets have the same name. */
+export function nameText(text: string): string {
+  let [a, b] = [0, 0];
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i);
+    a = Math.imul(a ^ code, 0x85ebca6b);
+    b = Math.imul(b ^ code, 0xc2b2ae35);
+    a ^= a >>> 15;
+    b ^= b >>> 13;
+  }
+  return `${text.length} ${a} ${b}`;
 }
 
 /** Joins last words with what their file says by now. */

@@ -2,6 +2,7 @@ import { appendFileSync, renameSync, writeFileSync } from "node:fs";
 import { mkdir, open, readFile, rm, stat, writeFile as write } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { nameText } from "../../shared/saves";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { reviseText } from "../notes/note-text";
 import { takeSnapshot } from "../recovery/snapshots";
@@ -30,11 +31,15 @@ test("a save replaces the text that it was made from, and nothing else", async (
   expect(await readNote()).toBe("one\n2");
 
   await write(note, "another program's");
-  expect(await writeFile(note, "one\n3", { texts: ["one\n2"] })).toEqual({
-    found: "another program's",
-    isOwn: false,
-  });
+  for (const known of ["one\n2", nameText("one\n2")]) {
+    expect(await writeFile(note, "one\n3", { texts: [known] })).toEqual({
+      found: "another program's",
+      isOwn: false,
+    });
+  }
   expect(await readNote()).toBe("another program's");
+  const known = nameText("another program's");
+  expect(await writeFile(note, "one\n3", { texts: [known] })).toBeUndefined();
 });
 
 test.skipIf(process.platform === "win32")(

@@ -1,7 +1,7 @@
 import type { Text } from "@codemirror/state";
 import { findOrigin, type JoinedText, joinTexts } from "../../shared/join-texts";
 import { withLineEndsOf, withPlainLineEnds } from "../../shared/line-ends";
-import { ForeignWrite, type FoundText, type SaveOrigin } from "../../shared/saves";
+import { ForeignWrite, type FoundText, nameText, type SaveOrigin } from "../../shared/saves";
 import type { Farewell } from "../open-files/open-file";
 
 /**
@@ -117,7 +117,8 @@ export class NoteFile {
     if (lines === withPlainLineEnds(this.text) && !isAnew) return { kind: "nothing" };
     const content = withLineEndsOf(this.text, lines);
     this.#sent = content;
-    return { kind: "write", content, texts: isAnew ? [this.text, null] : [this.text] };
+    const known = nameText(this.text); // as long notes would travel twice
+    return { kind: "write", content, texts: isAnew ? [known, null] : [known] };
   }
 
   /** The back end has answered a save: it is known whether the text has got there. */
