@@ -29,7 +29,7 @@ type StudyRequests = LastWordsRequests &
   Pick<Api["study"], "readFile" | "lookAtFile" | "writeFile" | "renameFile" | "deleteFile">;
 
 interface OpenNotesOptions {
-  /** Runs after each successful write, with what the file says now. */
+  /** Runs after each successful write, with what the file says now. Who types on hears of the last one. */
   onSaveSuccess?: (path: string, text: string) => void;
   /** Runs when a note reads differently, saved or not, and the typing has paused. */
   onTextChange?: (path: string, text: string) => void;
@@ -53,6 +53,8 @@ export class OpenNotes extends FileOwner<OpenNote> {
   /** What is to be done with notes once they are read. */
   #waiting = new Map<TabPath, ((note: OpenNote) => void)[]>();
   #unpublished = new Set<OpenNote>();
+  /** Notes that were written, which the window hears when the typing pauses, too. */
+  #written = new WeakSet<OpenNote>();
   #publishTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(backEnd: StudyRequests, workspace: Workspace, options: OpenNotesOptions = {}) {
@@ -65,8 +67,9 @@ export class OpenNotes extends FileOwner<OpenNote> {
         this.#spread(note, "disk");
         if (hasBothVersions) tellOfBothVersions(note);
       },
-      onSaved: (note, content) => {
-        options.onSaveSuccess?.(note.path, content);
+      onSaved: (note) => {
+        this.#written.add(note);
+        if (!this.#unpublished.has(note)) this.#tellWritten(note);
         this.takeSaved(note);
       },
     });
@@ -328,8 +331,14 @@ export class OpenNotes extends FileOwner<OpenNote> {
       const text = note.text.toString(); // once, as it is put together from the editor's lines
       this.#publish(note, text);
       this.#options.onTextChange?.(note.path, text);
+      this.#tellWritten(note);
     }
   };
+
+  #tellWritten(note: OpenNote): void {
+    if (!this.#written.delete(note) || !note.disk) return;
+    this.#options.onSaveSuccess?.(note.path, note.disk.text);
+  }
 
   /** Tells the tabs how their note reads. */
   #publish({ path, text }: OpenNote, content = text.toString()): void {

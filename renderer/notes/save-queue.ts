@@ -15,8 +15,8 @@ type FileRequests = Pick<Api["study"], "readFile" | "lookAtFile" | "writeFile">;
 interface SaveQueueEvents {
   /** The note's text, joined with one from elsewhere. `isOwn` tells that this program wrote that. */
   onNews(note: OpenNote, joined: JoinedText, isOwn: boolean): void;
-  /** The file says `content` now. */
-  onSaved(note: OpenNote, content: string): void;
+  /** The note's file was written. */
+  onSaved(note: OpenNote): void;
 }
 
 /**
@@ -135,7 +135,7 @@ export class SaveQueue {
     if (waitMs !== null) this.#lookLater(note, waitMs);
     note.settled = revision;
     note.problem.setState(null);
-    this.#events.onSaved(note, content);
+    this.#events.onSaved(note);
   }
 
   /** Returns whether the note knows now what its file says. */

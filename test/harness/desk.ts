@@ -30,7 +30,10 @@ export class Desk {
   readonly disk = new SlowDisk();
   readonly clock = new StoppedClock();
   readonly workspace = new Workspace();
+  /** What the window has heard of saves. */
+  readonly heardSaves: string[] = [];
   readonly notes = new OpenNotes(this.disk, this.workspace, {
+    onSaveSuccess: (_path, text) => this.heardSaves.push(text),
     onFilesMoved: (move) => this.canvases.follow(move),
   });
   readonly canvases = new OpenCanvases(this.disk, this.workspace, {
