@@ -95,7 +95,7 @@ function kill(child: ChildProcess): void {
   else process.kill(-child.pid, "SIGKILL");
 }
 
-function browserFlags(options: BrowserOptions & { profileFolder: string }): string[] {
+export function browserFlags(options: BrowserOptions & { profileFolder: string }): string[] {
   const isRoot = process.getuid?.() === 0;
   return [
     `--app=${options.address}`,
