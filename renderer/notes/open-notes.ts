@@ -330,8 +330,8 @@ export class OpenNotes extends FileOwner<OpenNote> {
       if (note.isClosed) continue;
       const text = note.text.toString(); // once, as it is put together from the editor's lines
       this.#publish(note, text);
+      this.#tellWritten(note); // first, as the note may read on
       this.#options.onTextChange?.(note.path, text);
-      this.#tellWritten(note);
     }
   };
 

@@ -30,10 +30,11 @@ export class Desk {
   readonly disk = new SlowDisk();
   readonly clock = new StoppedClock();
   readonly workspace = new Workspace();
-  /** What the window has heard of saves. */
-  readonly heardSaves: string[] = [];
+  /** What the window has heard that notes say, in their files and in their editors. */
+  readonly heardTexts: string[] = [];
   readonly notes = new OpenNotes(this.disk, this.workspace, {
-    onSaveSuccess: (_path, text) => this.heardSaves.push(text),
+    onSaveSuccess: (_path, text) => this.heardTexts.push(text),
+    onTextChange: (_path, text) => this.heardTexts.push(text),
     onFilesMoved: (move) => this.canvases.follow(move),
   });
   readonly canvases = new OpenCanvases(this.disk, this.workspace, {
