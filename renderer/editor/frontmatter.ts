@@ -1,10 +1,10 @@
 import {
   EditorSelection,
-  EditorState,
   type Extension,
   Prec,
   type Text,
   type Transaction,
+  type TransactionSpec,
 } from "@codemirror/state";
 import { Decoration, type DecorationSet, EditorView, ViewPlugin } from "@codemirror/view";
 import { findFrontmatter } from "../../shared/front-matter";
@@ -45,17 +45,21 @@ export const frontmatterHidePlugin = ViewPlugin.define(
 );
 
 /** Keeps caret and typing behind the hidden front matter, so that nobody breaks what can't be seen. */
+export function spareFrontmatter(
+  transaction: Transaction,
+): Transaction | readonly TransactionSpec[] {
+  const { startState, newDoc, newSelection } = transaction;
+  if (transaction.docChanged && !sparesFrontmatter(transaction)) return [];
+  if (endsWithFrontmatter(startState.doc) && isAddedAtEnd(transaction)) {
+    return [{ changes: { from: startState.doc.length, insert: "\n" } }, transaction];
+  }
+  const textStart = positionPastFrontmatter(newDoc);
+  if (newSelection.ranges.every(({ from }) => from >= textStart)) return transaction;
+  return [transaction, { selection: moveBehind(newSelection, textStart), sequential: true }];
+}
+
+/** Does so for what passes by `spareFrontmatter`. */
 export const frontmatterGuard: Extension = [
-  EditorState.transactionFilter.of((transaction) => {
-    const { startState, newDoc, newSelection } = transaction;
-    if (transaction.docChanged && !sparesFrontmatter(transaction)) return [];
-    if (endsWithFrontmatter(startState.doc) && isAddedAtEnd(transaction)) {
-      return [{ changes: { from: startState.doc.length, insert: "\n" } }, transaction];
-    }
-    const textStart = positionPastFrontmatter(newDoc);
-    if (newSelection.ranges.every(({ from }) => from >= textStart)) return transaction;
-    return [transaction, { selection: moveBehind(newSelection, textStart), sequential: true }];
-  }),
   // Who holds Backspace down means the words: it stops above them, and takes no more until it is pressed anew.
   Prec.high(
     EditorView.domEventHandlers({

@@ -1,7 +1,7 @@
 import {
   Annotation,
   type ChangeSet,
-  EditorState,
+  type EditorState,
   type Extension,
   StateField,
   Text,
@@ -56,19 +56,19 @@ const lastCut = StateField.define<Cut | null>({
 
 const FENCE_AT_EDGE_RE = /^(?:`{3}|~{3})|\n(?:`{3}|~{3})$/;
 
+/** What `placePasted` has to know, and the line ends of other programs. */
+export const pastedText: Extension = [
+  hasPlacedCaret,
+  lastCut,
+  EditorView.clipboardInputFilter.of((text) => text.replaceAll("\v", "\n")), // so PowerPoint ends a song's lines
+];
+
 /**
  * Lines that are taken, put elsewhere or deleted stay whole. Several that are pasted or dropped stay in the quote or
  * callout where they begin, and a list goes on with the item that it is put into. A table and a code block get lines of
  * their own.
  */
-export const pastedText: Extension = [
-  hasPlacedCaret,
-  lastCut,
-  EditorState.transactionFilter.of(placePasted),
-  EditorView.clipboardInputFilter.of((text) => text.replaceAll("\v", "\n")), // so PowerPoint ends a song's lines
-];
-
-function placePasted(
+export function placePasted(
   transaction: Transaction,
 ): Transaction | TransactionSpec | readonly TransactionSpec[] {
   const { startState, changes, docChanged, newSelection, scrollIntoView } = transaction;

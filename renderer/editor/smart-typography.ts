@@ -11,10 +11,10 @@ import { findPlainPart } from "./plain-parts";
 
 /** Turns straight quotes, double hyphens and triple dots into the proper characters as one types. */
 export function smartTypographyFilter(isOn: Holder<boolean>) {
-  return EditorState.transactionFilter.of((transaction) => {
+  return (transaction: Transaction): Transaction | TransactionSpec => {
     if (!isTyping(transaction) || !isOn.current) return transaction;
     return substitute(transaction) ?? transaction;
-  });
+  };
 }
 
 /**
