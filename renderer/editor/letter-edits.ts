@@ -17,6 +17,7 @@ import {
   findPassage,
   findPlace,
   isAmong,
+  isMarked,
   type Letter,
   listFrames,
   listMarkChanges,
@@ -53,7 +54,7 @@ const nextLetter = StateField.define<NextLetter | null>({
 function compose(next: NextLetter | null, { startState, changes }: Transaction): NextLetter | null {
   const { from: at } = startState.selection.main;
   if (!next && findPassage(startState, { from: at, to: at }).frames.length === 0) return null;
-  const formats = listFramesAt(startState, at).filter(({ format }) => format !== null);
+  const formats = listFramesAt(startState, at).filter(({ kind }) => kind === "format");
   const begun = next ?? { frames: formats, from: at, to: at };
   let [from, to] = [changes.mapPos(begun.from, -1), changes.mapPos(begun.to, 1)];
   changes.iterChangedRanges((_from, _to, fromNow, toNow) => {
@@ -191,7 +192,10 @@ function changeLetters(
   const next = state.field(nextLetter, false);
   const toNext = (frames: readonly Frame[]) =>
     next
-      ? [...next.frames, ...frames.filter((one) => one.isWhole && !isAmong(one, next.frames))]
+      ? [
+          ...next.frames,
+          ...frames.filter((one) => one.kind !== "format" && !isAmong(one, next.frames)),
+        ]
       : frames;
   const old = readLetters(state.doc, passage, edits[0]).map((letter) =>
     next && next.from <= letter.from && letter.to <= next.to
@@ -217,7 +221,7 @@ function changeLetters(
     const isLeft = (frame: Frame) => {
       const placed = passage.frames.find((one) => one === frame);
       if (!placed) return true;
-      if (placed.format === null) return isWithin(placed, edit.from) && isWithin(placed, edit.to);
+      if (placed.kind !== "format") return isWithin(placed, edit.from) && isWithin(placed, edit.to);
       return placed.from < edit.from || edit.to < placed.to;
     };
     frames = given ?? (isReplaced ? first.frames.filter(isLeft) : toNext(around));
@@ -227,7 +231,7 @@ function changeLetters(
       const through: readonly Frame[] = around.filter(
         ({ textFrom, textTo }) => textFrom < edit.from && edit.to < textTo,
       );
-      frames = frames.filter((one) => one.format === null || through.includes(one));
+      frames = frames.filter((one) => one.kind !== "format" || through.includes(one));
     }
     letters.push(...readInsert(edit, own, frames));
   }
@@ -235,8 +239,8 @@ function changeLetters(
   return { letters, frames };
 }
 
-function isWithin({ textFrom, textTo, opening }: PlacedFrame, place: number): boolean {
-  return opening !== "" && textFrom <= place && place <= textTo;
+function isWithin(frame: PlacedFrame, place: number): boolean {
+  return isMarked(frame) && frame.textFrom <= place && place <= frame.textTo;
 }
 
 /** What is written at a place stands within. */
@@ -249,7 +253,7 @@ export function listFramesAt(state: EditorState, place: number): readonly Frame[
 
 /** The marks that written words bring along. A single sign is a letter like others, as all are in code. */
 function listOwnFrames({ insert }: Edit, around: readonly Frame[]): readonly PlacedFrame[] {
-  const isInCode = around.some(({ opening }) => opening.startsWith("`"));
+  const isInCode = around.some(({ kind }) => kind === "code");
   if (insert.length < 2 || !SIGN_RE.test(insert) || isInCode) return [];
   const doc = Text.of(insert.split("\n"));
   return listFrames(EditorState.create({ doc, extensions: livePreviewMarkdown }), 0, doc.length);
@@ -262,7 +266,7 @@ function readInsert(
   around: readonly Frame[],
 ): Letter[] {
   const doc = Text.of(insert.split("\n"));
-  const isInName = around.some(({ isWhole }) => isWhole);
+  const isInName = around.some(({ kind }) => kind !== "format");
   let isBroken = false;
   return readLetters(doc, { from: 0, to: doc.length, frames: own }).map((letter) => {
     isBroken = letter.text === "\n" || (isBroken && letter.isBlank);
@@ -281,9 +285,9 @@ function copyLetters(state: EditorState, { from, to }: Range): string {
   const passage = findPassage(state, { from, to });
   const frames = new Set<Frame>(
     passage.frames.filter((frame) => {
-      if (frame.format !== null) return true;
+      if (frame.kind === "format") return true;
       // Code that one selects alone is for another program, and a part of a note's name leads nowhere.
-      if (frame.opening.startsWith("`")) return from < frame.textFrom || frame.textTo < to;
+      if (frame.kind === "code") return from < frame.textFrom || frame.textTo < to;
       return frame.opening.includes("|") || (from <= frame.textFrom && frame.textTo <= to);
     }),
   );
