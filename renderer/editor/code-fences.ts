@@ -26,7 +26,7 @@ export function writeBelowCode(
   const [{ from: at, insert, fromNow } = { from: 0, insert: "", fromNow: 0 }] = written;
   const isMovedLine = transaction.isUserEvent("move.line");
   const isText = docChanged && written.length === 1 && /^[^\n]/.test(insert) && !isMovedLine;
-  const fence = isText ? findCodeEnd(startState, at) : null;
+  const fence = isText ? findClosingFence(startState, at) : null;
   const opening = isText && !fence ? findFence(startState, at) : null;
   if (opening && at <= opening.from && !insert.endsWith("\n")) {
     const { quote } = readLineStart(startState.doc.lineAt(at).text);
@@ -89,7 +89,7 @@ export const stepUpOverFence: StateCommand = ({ state, dispatch }) => {
   const isBelow = main.head === line.from && line.length > 0 && line.from > 0;
   if (isInLanguage || !(fence || (isBelow && findFence(state, line.from - 1)))) return false;
   const isEmpty =
-    fence && !fence.isClosing && findCodeEnd(state, Math.min(line.to + 1, doc.length));
+    fence && !fence.isClosing && findClosingFence(state, Math.min(line.to + 1, doc.length));
   const spec = isEmpty
     ? { changes: { from: fence.from, to: isEmpty.to }, userEvent: "delete.backward" }
     : { selection: { anchor: Math.max(line.from - 1, 0) } };
@@ -163,7 +163,7 @@ function findNode(state: EditorState, place: number, side: -1 | 1) {
 
 /** Words on the last line of code begin one of their own below it. */
 export function startLineBelowFence(state: EditorState): TransactionSpec | null {
-  const fence = findCodeEnd(state, state.selection.main.head);
+  const fence = findClosingFence(state, state.selection.main.head);
   return fence && startLineBelow(fence);
 }
 
@@ -172,7 +172,7 @@ function startLineBelow({ to, text }: Line) {
   return { changes: { from: to, insert }, selection: { anchor: to + insert.length } };
 }
 
-function findCodeEnd(state: EditorState, place: number): Line | null {
+function findClosingFence(state: EditorState, place: number): Line | null {
   const line = state.doc.lineAt(place);
   const fence = findFence(state, place);
   return fence?.isClosing && state.sliceDoc(fence.to, line.to).trim() === "" ? line : null;

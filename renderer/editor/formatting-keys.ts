@@ -2,11 +2,11 @@ import { isolateHistory } from "@codemirror/commands";
 import type { EditorState, StateCommand, TransactionSpec } from "@codemirror/state";
 import type { KeyBinding } from "@codemirror/view";
 import { readLineStart } from "../markdown/line-start";
-import { isText, listFramesAt, writeAtCaret } from "./letter-edits";
+import { isText, listFramesAt, writeWithin } from "./letter-edits";
 import {
   type Frame,
+  findMarkedPlace,
   findPassage,
-  findPlace,
   isAmong,
   isMarked,
   type Letter,
@@ -83,10 +83,10 @@ function toggleAtCaret(
   const words =
     frames.find(({ kind }) => kind !== "format") ?? (isAmongWords && state.wordAt(head));
   if (words) return { changes: toggleLetters(state, format, words)?.changes };
-  if (isOn) return writeAtCaret(state, "", others);
+  if (isOn) return writeWithin(state, "", others);
   const wanted = addFormat(around, format);
-  const beside = writeAtCaret(state, "", wanted);
-  return beside.effects.value ? writeAtCaret(state, placeholder, wanted) : beside;
+  const beside = writeWithin(state, "", wanted);
+  return beside.effects.value ? writeWithin(state, placeholder, wanted) : beside;
 }
 
 /**
@@ -123,7 +123,7 @@ function toggleLetters(state: EditorState, format: Frame, range: Range): Transac
   const changes = state.changes(listMarkChanges(state.doc, marked));
   const [anchor, head] = [first, last].map((letter, i) => {
     const around = marked.frames[letter]?.filter(({ kind }) => kind === "format") ?? [];
-    return locate(findPlace(marked, letter + i, around), changes);
+    return locate(findMarkedPlace(marked, letter + i, around), changes);
   });
   return { changes, selection: { anchor: anchor ?? 0, head } };
 }

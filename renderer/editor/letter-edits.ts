@@ -14,8 +14,8 @@ import { positionPastFrontmatter } from "./frontmatter";
 import { findSelectedLines } from "./hidden-text";
 import {
   type Frame,
+  findMarkedPlace,
   findPassage,
-  findPlace,
   isAmong,
   isMarked,
   type Letter,
@@ -87,7 +87,7 @@ export const letterEdits: Extension = [
       setTimeout(() => {
         const isDone = view.state.field(nextLetter) && !view.compositionStarted;
         if (isDone && view.dom.isConnected) {
-          view.dispatch(writeAtCaret(view.state), { userEvent: "input.type.compose" });
+          view.dispatch(writeWithin(view.state), { userEvent: "input.type.compose" });
         }
       });
     },
@@ -135,7 +135,7 @@ function findMend(transaction: Transaction): TransactionSpec | null {
  * Writes at the caret, within other frames than it stands in. Without words that is for the next letter, and without
  * frames it gives the marks to those before the caret that are still without.
  */
-export function writeAtCaret(state: EditorState, insert = "", frames?: readonly Frame[]) {
+export function writeWithin(state: EditorState, insert = "", frames?: readonly Frame[]) {
   const { head } = state.selection.main;
   const selection = { anchor: head, head: head + insert.length };
   const written = state.update({ changes: { from: head, insert }, selection, filter: false });
@@ -159,7 +159,7 @@ function mendEdits(transaction: Transaction, edits: readonly Edit[], given?: rea
     return { changes: mend, selection: newSelection.map(mend), effects: setNextLetter.of(null) };
   }
   const index = letters.filter(({ to }) => to <= main.head).length;
-  const place = findPlace(marked, index, frames);
+  const place = findMarkedPlace(marked, index, frames);
   const anchor = locate(place, mend);
   // A new line begins plain.
   const isBroken = edits.some(({ insert }) => insert.includes("\n"));

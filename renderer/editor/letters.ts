@@ -282,7 +282,7 @@ export interface MarkedPlace {
 }
 
 /** The place before a letter that stands within some frames and no others, or comes nearest to that. */
-export function findPlace(
+export function findMarkedPlace(
   { from, letters, marks, frames }: MarkedLetters,
   index: number,
   wanted: readonly Frame[],

@@ -140,7 +140,7 @@ export function breakQuotedCode({ state, dispatch }: Target): boolean {
   if (!line || !isInCodeBlock(state, line) || countQuotes(state, line).depth === 0) return false;
   const { quote, margin } = readLineStart(line.text);
   if (quote === "" || state.selection.main.head < line.from + quote.length) return false;
-  dispatch(writeAtCaret(state, `\n${quote}${margin}`));
+  dispatch(startLine(state, `${quote}${margin}`));
   return true;
 }
 
@@ -160,7 +160,7 @@ export function startNextItem({ state, dispatch }: Target): boolean {
   const isKnown = first === line && listAround(state, line.to).includes("ListItem");
   if (!first || isKnown || item === "" || isInCodeBlock(state, line)) return false;
   if (line.length === length) return leaveEmptyLine({ state, dispatch });
-  const added = writeAtCaret(state, `\n${emptyBox(first.text.slice(0, length))}`);
+  const added = startLine(state, emptyBox(first.text.slice(0, length)));
   const changes = numberItems(added.newDoc, line.number + 1, line.number + 1);
   dispatch(state.update(added, { changes, sequential: true }));
   return true;
@@ -196,12 +196,16 @@ export function breakLine({ state, dispatch }: Target): boolean {
   if (!line || isInCodeBlock(state, line)) return false;
   const { quote, indent, item } = readLineStart(line.text);
   if (quote === "" && item === "") return false;
-  dispatch(writeAtCaret(state, `\n${quote}${" ".repeat(indent + item.length)}`));
+  dispatch(startLine(state, `${quote}${" ".repeat(indent + item.length)}`));
   return true;
 }
 
-function writeAtCaret(state: EditorState, text: string) {
-  return state.update(state.replaceSelection(text), { scrollIntoView: true, userEvent: "input" });
+/** Breaks the line at the caret. */
+function startLine(state: EditorState, mark: string) {
+  return state.update(state.replaceSelection(`\n${mark}`), {
+    scrollIntoView: true,
+    userEvent: "input",
+  });
 }
 
 /**

@@ -25,7 +25,7 @@ interface Range {
   to: number;
 }
 
-interface Letter extends Range {
+interface SeenLetter extends Range {
   /** The letters of a word share it: their kind, or where a word without blanks begins. */
   word: CharCategory | `${number}`;
 }
@@ -72,7 +72,7 @@ function findWordEdge(
   hidesMarks: boolean,
 ): number {
   let edge = start;
-  let passed: Letter["word"] = CharCategory.Space;
+  let passed: SeenLetter["word"] = CharCategory.Space;
   for (const { from, to, word } of readOn(state, start, isForward, hidesMarks)) {
     if (passed !== CharCategory.Space && word !== passed) break;
     passed = word;
@@ -87,7 +87,7 @@ function* readOn(
   start: number,
   isForward: boolean,
   hidesMarks: boolean,
-): Generator<Letter> {
+): Generator<SeenLetter> {
   const { doc } = state;
   const categorize = state.charCategorizer(start);
   let place = start;

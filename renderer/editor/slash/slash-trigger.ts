@@ -31,7 +31,7 @@ export function slashCommandPlugin(
       last = trigger;
       flushSync(() => onUpdate.current(trigger));
     }),
-    followOnScreen((view) => last && findPlace(view), onMove),
+    followOnScreen((view) => last && findMenuPlace(view), onMove),
   ];
 }
 
@@ -52,7 +52,7 @@ function isSame(a: SlashTrigger | null, b: SlashTrigger | null): boolean {
   return a?.from === b?.from && a?.to === b?.to && a?.query === b?.query;
 }
 
-function findPlace(view: EditorView): MenuPlace | null {
+function findMenuPlace(view: EditorView): MenuPlace | null {
   const caret = view.coordsAtPos(view.state.selection.main.head);
   if (!caret || !isInSight(view, caret.bottom)) return null;
   const size = { width: innerWidth, height: innerHeight };
