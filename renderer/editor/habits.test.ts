@@ -174,6 +174,12 @@ const HABITS: Record<string, Habit[]> = {
       ["doubleClick one", "type Ruth", "Control+z", "Control+y", "type !"],
       "Ruth! two",
     ],
+    [
+      "with a line break, and does so again",
+      "one two",
+      ["doubleClick two", "Enter", "type Gott", ...undoAndRedo(2), "type q"],
+      "one \nGottq",
+    ],
     ["a tag", "one two", ["doubleClick one", "type #Ruth"], "#Ruth two"],
     [
       "in two lines, of which one can't move up",
@@ -641,6 +647,10 @@ const SOURCE_HABITS: Habit[] = [
 
 function times(count: number, act: string): string[] {
   return Array<string>(count).fill(act);
+}
+
+function undoAndRedo(count: number): string[] {
+  return [...times(count, "Control+z"), ...times(count, "Control+y")];
 }
 
 test.each(Object.entries(HABITS))("one %s as in any word processor", async (_what, habits) => {

@@ -1,9 +1,8 @@
-import { history, historyField, historyKeymap, redo, undo } from "@codemirror/commands";
+import { history, historyField, historyKeymap, redo, undo, undoDepth } from "@codemirror/commands";
 import {
   type ChangeSet,
   type ChangeSpec,
   Compartment,
-  EditorSelection,
   EditorState,
   type Extension,
   Facet,
@@ -13,7 +12,6 @@ import {
 } from "@codemirror/state";
 import { EditorView, type KeyBinding } from "@codemirror/view";
 import { findFrontmatter } from "../../shared/front-matter";
-import { readLineStart } from "../markdown/line-start";
 import type { EditableNote } from "./editor-port";
 
 const place = new Compartment();
@@ -51,7 +49,7 @@ export class OwnHistory {
     const isPlain = note.shown === note.text;
     const kept = goOnFrom(earlier);
     this.aside = isPlain ? null : EditorState.create({ doc: note.text, extensions: kept });
-    this.extension = [place.of(isPlain ? kept : []), ownHistory.of(this), browserUndo, caretBehind];
+    this.extension = [place.of(isPlain ? kept : []), ownHistory.of(this), browserUndo];
   }
 
   /** To be called before previews are brought in. Returns what has to happen in the editor. */
@@ -108,8 +106,15 @@ function travel(
   const [history] = state.facet(ownHistory);
   const command = COMMANDS[direction];
   if (!history?.aside) {
+    let start = state;
+    if (direction === "undo" && undoDepth(state) > 0) {
+      // The history knows a caret only when it has moved since the edit, and redo has to lead back to this one.
+      const seen = state.update({ selection: state.selection, filter: false });
+      dispatch(seen);
+      start = seen.state;
+    }
     return command({
-      state,
+      state: start,
       dispatch(transaction) {
         dispatch(transaction);
         const changes = joinProperties(transaction);
@@ -170,29 +175,6 @@ const browserUndo = EditorView.domEventHandlers({
     event.preventDefault();
     return command(view);
   },
-});
-
-/**
- * Puts the caret behind words that redo has written over selected ones. The library selects them, or their first
- * letter, and the next key would replace that. Where whole lines have gone it selects the mark of the next one.
- */
-const caretBehind = EditorView.updateListener.of(({ view, state, changes, transactions }) => {
-  const isRedone = transactions.some((one) => one.isUserEvent("redo"));
-  if (!isRedone || view.state.doc !== state.doc) return;
-  const ends = new Map<number, number>();
-  changes.iterChanges((from, to, fromNow, toNow) => {
-    if (from < to) ends.set(fromNow, toNow);
-  });
-  const { ranges, mainIndex } = view.state.selection;
-  const carets = ranges.map((range) => {
-    const line = state.doc.lineAt(range.from);
-    const words = line.from + readLineStart(line.text).length;
-    const isMark = range.from === line.from && range.to === words;
-    const end = isMark ? words : (ends.get(range.from) ?? 0);
-    return range.empty || range.to > end ? range : EditorSelection.cursor(end);
-  });
-  if (carets.every((range, i) => range === ranges[i])) return;
-  view.dispatch({ selection: EditorSelection.create(carets, mainIndex) });
 });
 
 /** A field only takes a value when it is new, so an editor's history has to be gone before. */
