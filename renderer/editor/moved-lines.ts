@@ -1,20 +1,18 @@
 import {
   type ChangeSpec,
   type EditorState,
-  type Line,
   Transaction,
   type TransactionSpec,
 } from "@codemirror/state";
 import { readLineStart } from "../markdown/line-start";
 import { findSelectedLines, findSide } from "./hidden-text";
 import { isText } from "./letter-edits";
-import { numberItems } from "./markup-keys";
 
 /**
  * What an edit does to whole lines, in place of the signs that were selected: of `## «A\na\n»## B` Delete leaves
  * `## B`. What is typed over them keeps the first mark: `- «a\n- b»` becomes `- c`. `null` for any other edit.
  */
-export function keepLinesWhole(transaction: Transaction): readonly TransactionSpec[] | null {
+export function keepLinesWhole(transaction: Transaction): TransactionSpec | null {
   const { startState, changes, effects, scrollIntoView } = transaction;
   const { main, ranges } = startState.selection;
   const isWritten = transaction.isUserEvent("input") && !transaction.isUserEvent("input.replace");
@@ -26,7 +24,6 @@ export function keepLinesWhole(transaction: Transaction): readonly TransactionSp
   changes.iterChanges((from, to, _fromNow, _toNow, insert) => {
     edits.push({ from, to, insert: insert.toString() });
   });
-  // Items that are counted anew below may replace just what was selected: `«1. a\n2». b`.
   const gone = edits.find(
     ({ from, to, insert }) => from === main.from && to === main.to && (isWritten || insert === ""),
   );
@@ -39,25 +36,20 @@ export function keepLinesWhole(transaction: Transaction): readonly TransactionSp
     if (!taken && !put) return null;
     const moved = startState.changes([taken?.changes ?? gone ?? [], put?.changes ?? dropped]);
     const selection = { anchor: moved.mapPos(dropped.from, 1) };
-    return [{ changes: moved, selection, effects, userEvent }];
+    return { changes: moved, selection, effects, userEvent };
   }
   if (!gone || !taken) return null;
   const { changes: lines, selection } = taken;
-  const numbers = countItems(startState, taken, startState.doc.lineAt(main.from));
-  if (gone.insert === "") {
-    return [{ changes: lines, selection, userEvent, scrollIntoView }, numbers];
-  }
-  const emptied = startState.update({ changes: lines, selection, userEvent: "delete" }, numbers);
+  if (gone.insert === "") return { changes: lines, selection, userEvent, scrollIntoView };
+  const emptied = startState.update({ changes: lines, selection, userEvent: "delete" });
   const written = emptied.state.update(emptied.state.replaceSelection(gone.insert), { userEvent });
-  return [
-    {
-      changes: emptied.changes.compose(written.changes),
-      selection: written.newSelection,
-      effects: written.effects,
-      userEvent,
-      scrollIntoView,
-    },
-  ];
+  return {
+    changes: emptied.changes.compose(written.changes),
+    selection: written.newSelection,
+    effects: written.effects,
+    userEvent,
+    scrollIntoView,
+  };
 }
 
 /** Words that come to a place. */
@@ -67,12 +59,10 @@ export interface Put {
   insert: string;
 }
 
-/** A change that moves lines, with where their list goes on then. */
+/** A change that moves lines, and the caret then. */
 interface MovedLines {
   changes: ChangeSpec;
   selection: { anchor: number };
-  from: number;
-  to: number;
 }
 
 /** `null` where nothing but the selected signs goes. */
@@ -85,12 +75,7 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
   const isInCode = [first, last].some((line) => !isText(state, line.to));
   if (first.number === last.number || isInCode || firstMark + lastMark === 0) return null;
   const words = last.from + lastMark;
-  const move = (changes: ChangeSpec, anchor: number): MovedLines => ({
-    changes,
-    selection: { anchor },
-    from: anchor,
-    to: anchor,
-  });
+  const move = (changes: ChangeSpec, anchor: number) => ({ changes, selection: { anchor } });
   // `a« b\n»- c` becomes `ac`.
   if (findSelectedLines(state).from > first.from) {
     return to < words ? move({ from, to: words }, from) : null;
@@ -160,28 +145,5 @@ export function putLines(state: EditorState, { from: place, insert }: Put): Move
       ? { from, insert: `${text}\n${gap}` }
       : { from: line.to, insert: `\n${text}${gap}` },
     selection: { anchor: isAbove && insert.endsWith("\n") ? words : end },
-    from,
-    to: isAbove ? words : end,
-  };
-}
-
-/**
- * Counts the items anew that stand from one place to another now, by the number of the one that was there. Who begins
- * each with "1." goes on so.
- */
-export function countItems(
-  state: EditorState,
-  { changes, from, to }: MovedLines,
-  { number, text }: Line,
-): TransactionSpec {
-  const { doc } = state;
-  const readNumber = (text: string) => /^[\s>]*\d*/.exec(text)?.[0];
-  const beside = [number - 1, number + 1].filter((one) => one > 0 && one <= doc.lines);
-  if (beside.some((one) => readNumber(doc.line(one).text) === readNumber(text))) return {};
-  const { newDoc } = state.update({ changes, filter: false });
-  const [first, last] = [newDoc.lineAt(from).number, newDoc.lineAt(to).number];
-  return {
-    changes: numberItems(newDoc, first, last, Number.parseInt(readLineStart(text).item, 10)),
-    sequential: true,
   };
 }

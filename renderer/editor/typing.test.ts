@@ -109,6 +109,13 @@ test.each([
   ["over the first of bold words", "«a **b» c** d", "Q", "Q‸ **c** d"],
   ["over the last of bold words", "**a «b** c» d", "Q", "**a Q‸** d"],
   ["from bold words to others", "**a«b** **c»d**", "Q", "**aQ‸d**"],
+  [
+    "over two points, and the rest counts on",
+    "1. a\n2. b«b\n3. c»\n4. d",
+    "x",
+    "1. a\n2. bx‸\n3. d",
+  ],
+  ["a number, which stays", "1. a\n«2». b\n3. c", "7", "1. a\n7‸. b\n3. c"],
   ["over all of bold words and more", "**«a** b»", "Q", "**Q‸**"],
   ["a blank over the last of them", "**a «b** c»d", " ", "**a**  ‸d"],
   ["over the end of a link", "[[Ruth «1]] c» d", "Q", "[[Ruth]] Q‸ d"],
@@ -198,12 +205,23 @@ test.each([
   ["Mod-Delete joins lines without their marks", "1. a‸\n2. b", "1. a‸b"],
   ["Delete takes the first letter of a link", "a ‸[[Ruth]]", "a [[‸uth]]"],
   ["Delete joins lines without their marks", "> a‸\n> b", "> a‸b"],
+  ["Delete counts on behind joined points", "1. a‸\n2. b\n3. c", "1. a‸b\n2. c"],
+  ["Backspace counts on behind them", "1. a\n2. ‸b\n3. c", "1. a\n   ‸b\n2. c"],
+  ["Delete counts none in code", "```\n1. a‸\n2. b\n3. c\n```", "```\n1. a‸2. b\n3. c\n```"],
+  ["Delete leaves verses their numbers", "3. a\n7. ‸\n16. b\n18. c", "3. a\n7. ‸b\n18. c"],
+  ["Alt-ArrowUp leaves verses theirs", "3. a\n7. b\n16. c‸", "3. a\n16. c‸\n7. b"],
+  ["Alt-ArrowDown parts points that count on", "a‸\n1. b\n2. c", "1. b\na‸\n2. c"],
   ["Alt-ArrowUp counts the items anew", "1. a\n2. b‸\n3. c", "1. b‸\n2. a\n3. c"],
   ["Alt-ArrowUp leaves items that all have one number", "1. a\n1. b‸\n1. c", "1. b‸\n1. a\n1. c"],
   ["Alt-ArrowDown counts them anew", "a\n4. b‸\n5. c\n6. d", "a\n4. c\n5. b‸\n6. d"],
   ["Alt-ArrowDown takes a line into code", "```\na\n‸```\nb", "```\na\nb\n‸```"],
   ["Tab begins a line below code", "```\na\n```‸", "```\na\n```\n  ‸"],
   ["Tab puts an item into the one above", "1. a\n2. b‸\n3. c", "1. a\n   1. b‸\n2. c"],
+  [
+    "Tab goes on with the verses of a point",
+    "1. a\n   16. x\n2. b‸\n3. c",
+    "1. a\n   16. x\n   17. b‸\n2. c",
+  ],
   ["Tab leaves the marks of a quote in front", "> - a\n> - b‸", "> - a\n>   - b‸"],
   ["Tab goes on with the tabs of a list", "- a\n\t- b\n- c‸", "- a\n\t- b\n\t- c‸"],
   ["Tab knows a tab beside blanks", "- a\n    - b\n\t- c‸", "- a\n    - b\n\t\t- c‸"],
@@ -301,6 +319,11 @@ test.each([
   ["a quote", 'he said "', "he said ‸"],
 ])("undo takes back the change of %s alone", (_name, typed, after) => {
   expect(writeMarkedText(run(type(open("‸"), typed), undo))).toBe(after);
+});
+
+test("undo takes back the new numbers together with the edit", () => {
+  const state = open("1. a‸\n2. b\n3. c");
+  expect(writeMarkedText(run(run(state, press("Delete")), undo))).toBe("1. a‸\n2. b\n3. c");
 });
 
 test("undo takes back bold alone, not the word before it", () => {
