@@ -19,6 +19,9 @@ import { insertBlock } from "./text-operations";
 /** Marks what puts the caret into a note that opens. */
 export const isOpening = Annotation.define<true>();
 
+/** Marks an edit that needs nothing more, as the text is as it was. */
+export const isComplete = Annotation.define<true>();
+
 /** Whether the person has been somewhere in the note: pasted lines go below a title that it only opened with. */
 const hasPlacedCaret = StateField.define<boolean>({
   create: () => false,
@@ -85,7 +88,8 @@ export function placePasted(transaction: Transaction): Transaction | Transaction
   const isBack = cut?.doc === startState.doc && change.from === cut.head && change.to === cut.head;
   if (isBack && change.insert === cut.text) {
     const selection = { anchor: cut.end };
-    return { changes: cut.undo, selection, userEvent: "undo.cut", scrollIntoView }; // no mark needs a mend
+    const annotations = isComplete.of(true);
+    return { changes: cut.undo, selection, userEvent, scrollIntoView, annotations };
   }
   const isAtTitle = change.from === change.to && isBeforeHeading(startState, change.from);
   const isPlaced = isPaste && startState.field(hasPlacedCaret);
