@@ -7,6 +7,7 @@ import {
 import { readLineStart } from "../markdown/line-start";
 import { findSelectedLines, findSide } from "./hidden-text";
 import { isText } from "./letter-edits";
+import { measureMarks } from "./markup-keys";
 
 /**
  * What an edit does to whole lines, in place of the signs that were selected: of `## «A\na\n»## B` Delete leaves
@@ -71,7 +72,7 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
   const { from, to } = selection.main;
   const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
   const firstMark = readLineStart(first.text).length;
-  const lastMark = readLineStart(last.text).length;
+  const lastMark = measureMarks(state, last);
   const isInCode = [first, last].some((line) => !isText(state, line.to));
   if (first.number === last.number || isInCode || firstMark + lastMark === 0) return null;
   const words = last.from + lastMark;
