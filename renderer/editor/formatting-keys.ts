@@ -9,6 +9,7 @@ import {
   findPassage,
   isAmong,
   isMarked,
+  isWithin,
   type Letter,
   listFrames,
   listMarkChanges,
@@ -74,7 +75,7 @@ function toggleAtCaret(
   const others = around.filter((frame) => !isAmong(frame, [format]));
   const isOn = others.length < around.length;
   const frames = listFrames(state, head, head).filter(
-    (frame) => isMarked(frame) && frame.textFrom <= head && head <= frame.textTo,
+    (frame) => isMarked(frame) && isWithin(frame, head),
   );
   // The whole link that one is in, or the one word among bold ones.
   const isAmongWords = frames.some(

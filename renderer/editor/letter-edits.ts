@@ -18,6 +18,7 @@ import {
   findPassage,
   isAmong,
   isMarked,
+  isWithin,
   type Letter,
   listFrames,
   listMarkChanges,
@@ -215,7 +216,7 @@ function changeLetters(
     keep(edit.from);
     const first = old[index];
     while ((old[index]?.from ?? Number.POSITIVE_INFINITY) < edit.to) index++;
-    const around = passage.frames.filter((frame) => isWithin(frame, edit.from));
+    const around = passage.frames.filter((frame) => isMarked(frame) && isWithin(frame, edit.from));
     const isReplaced = first && first !== old[index] && first.text !== "\n";
     // What takes the place of letters stands within what the first one did, if some of that is left.
     const isLeft = (frame: Frame) => {
@@ -239,15 +240,11 @@ function changeLetters(
   return { letters, frames };
 }
 
-function isWithin(frame: PlacedFrame, place: number): boolean {
-  return isMarked(frame) && frame.textFrom <= place && place <= frame.textTo;
-}
-
 /** What is written at a place stands within. */
 export function listFramesAt(state: EditorState, place: number): readonly Frame[] {
   return (
     state.field(nextLetter, false)?.frames ??
-    listFrames(state, place, place).filter((frame) => isWithin(frame, place))
+    listFrames(state, place, place).filter((frame) => isMarked(frame) && isWithin(frame, place))
   );
 }
 

@@ -361,6 +361,7 @@ test.each([
   ["underline off over several lines", underline, "<u>«a</u>\n<u>b»</u>", "«a\nb»"],
   ["underline off in part", underline, "<u>a «b» c</u>", "<u>a</u> «b» <u>c</u>"],
   ["bold of a word and a half", bold, "**a** «b c»", "**a** **«b c»**"],
+  ["italic a web link beside bold words", italic, "«[a](b.c)»**d**", "«[*a*](b.c)»**d**"],
   ["plain the word of the caret", bold, "**a b‸c d**", "**a** b‸c **d**"],
   ["bold round italic words that stay selected", bold, "a *«b»*", "a ***«b»***"],
   ["italic a part of a word that is underlined", italic, "a<u>«b»</u>", "a<u>*«b»*</u>"],
