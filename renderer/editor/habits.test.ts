@@ -232,6 +232,12 @@ const HABITS: Record<string, Habit[]> = {
   ],
   "leads the caret past English words in Hebrew": [
     ["in a link", "א [[Jo]] ב", ["End", ...times(5, "ArrowRight"), "type !"], "א ![[Jo]] ב"],
+    [
+      "in a link with a name of its own",
+      "א [[Jo|Li]] ב",
+      ["Control+Home", ...times(4, "ArrowLeft"), "type !"],
+      "א [[Jo|Li]]! ב",
+    ],
     ["underlined", "א <u>Jo</u> ב", ["End", ...times(4, "ArrowRight"), "type !"], "א !<u>Jo</u> ב"],
   ],
   "goes from word to word": [

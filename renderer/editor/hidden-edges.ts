@@ -76,10 +76,11 @@ function findOtherSide(
   if (start === null || direction === null) return null;
   const isOpposed = ({ textFrom, textTo }: { textFrom: number; textTo: number }) =>
     (findDirection(state.sliceDoc(textFrom, textTo)) ?? "ltr") !== direction; // numbers run as English does
-  for (const { from, textFrom, textTo } of listWikiLinks(state, line.from, line.to).filter(
+  for (const { from, to, textFrom, textTo } of listWikiLinks(state, line.from, line.to).filter(
     isOpposed,
   )) {
     if (textFrom <= start && start < textTo && head === textTo && assoc < 0) return from;
+    if (start === textFrom && from < head && head < start) return to;
   }
   const tagged = direction === "rtl" ? listUnderlined(state, line.from, line.to) : [];
   for (const { from, to, textFrom, textTo } of tagged.filter(isOpposed)) {
