@@ -10,6 +10,7 @@ import {
   type TransactionSpec,
 } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
+import { listChanges, type PlacedChange } from "../notes/editor-binding";
 import { positionPastFrontmatter } from "./frontmatter";
 import { findSelectedLines } from "./hidden-text";
 import {
@@ -105,22 +106,13 @@ export const letterEdits: Extension = [
   }),
 ];
 
-interface Edit extends Range {
-  insert: string;
-  /** Where that begins in the new text. */
-  fromNow: number;
-}
-
 const SIGN_RE = /[*_~`<>[\]|]/;
 
 function findMend(transaction: Transaction): TransactionSpec | null {
   const { startState: state, changes } = transaction;
-  const edits: Edit[] = [];
-  changes.iterChanges((from, to, fromNow, _toNow, text) => {
-    const insert = text.toString();
-    const isTypedOver = state.sliceDoc(from, to) === insert; // as a closing bracket is
-    if (!isTypedOver) edits.push({ from, to, fromNow, insert });
-  });
+  const edits = listChanges(changes).filter(
+    ({ from, to, insert }) => state.sliceDoc(from, to) !== insert, // a closing bracket is typed over
+  );
   // A plain letter among plain words needs no look at the syntax.
   const isPlain = edits.every(({ from, to, insert }) => {
     const isLetter = insert.length < 2 && insert !== "\n";
@@ -145,7 +137,11 @@ export function writeWithin(state: EditorState, insert = "", frames?: readonly F
 }
 
 /** What marks need after some edits, as a change of the new text. `given` are the frames of what was written. */
-function mendEdits(transaction: Transaction, edits: readonly Edit[], given?: readonly Frame[]) {
+function mendEdits(
+  transaction: Transaction,
+  edits: readonly PlacedChange[],
+  given?: readonly Frame[],
+) {
   const { startState, changes, newDoc, newSelection } = transaction;
   const next = startState.field(nextLetter, false);
   const places = [...edits, ...(next ? [next] : [])].flatMap(({ from, to }) => [from, to]);
@@ -187,7 +183,7 @@ function changeLetters(
   state: EditorState,
   changes: ChangeDesc,
   passage: Passage,
-  edits: readonly Edit[],
+  edits: readonly PlacedChange[],
   given?: readonly Frame[],
 ): { letters: Letter[]; frames: readonly Frame[] } {
   const next = state.field(nextLetter, false);
@@ -249,7 +245,7 @@ export function listFramesAt(state: EditorState, place: number): readonly Frame[
 }
 
 /** The marks that written words bring along. A single sign is a letter like others, as all are in code. */
-function listOwnFrames({ insert }: Edit, around: readonly Frame[]): readonly PlacedFrame[] {
+function listOwnFrames({ insert }: PlacedChange, around: readonly Frame[]): readonly PlacedFrame[] {
   const isInCode = around.some(({ kind }) => kind === "code");
   if (insert.length < 2 || !SIGN_RE.test(insert) || isInCode) return [];
   const doc = Text.of(insert.split("\n"));
@@ -258,7 +254,7 @@ function listOwnFrames({ insert }: Edit, around: readonly Frame[]): readonly Pla
 
 /** The letters of what is written, without marks of their own in a link's name. */
 function readInsert(
-  { insert, fromNow }: Edit,
+  { insert, fromNow }: PlacedChange,
   own: readonly PlacedFrame[],
   around: readonly Frame[],
 ): Letter[] {

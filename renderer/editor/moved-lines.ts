@@ -5,6 +5,8 @@ import {
   type TransactionSpec,
 } from "@codemirror/state";
 import { readLineStart } from "../markdown/line-start";
+import { listChanges } from "../notes/editor-binding";
+import type { TextChange } from "../notes/editor-port";
 import { findSelectedLines, findSide } from "./hidden-text";
 import { isText } from "./letter-edits";
 import { measureMarks } from "./markup-keys";
@@ -21,10 +23,7 @@ export function keepLinesWhole(transaction: Transaction): TransactionSpec | null
   const isDeleted = isDropped || transaction.isUserEvent("delete");
   if (main.empty || ranges.length > 1) return null;
   if (!isWritten && !isDeleted) return null;
-  const edits: Put[] = [];
-  changes.iterChanges((from, to, _fromNow, _toNow, insert) => {
-    edits.push({ from, to, insert: insert.toString() });
-  });
+  const edits = listChanges(changes);
   const gone = edits.find(
     ({ from, to, insert }) => from === main.from && to === main.to && (isWritten || insert === ""),
   );
@@ -51,13 +50,6 @@ export function keepLinesWhole(transaction: Transaction): TransactionSpec | null
     userEvent,
     scrollIntoView,
   };
-}
-
-/** Words that come to a place. */
-export interface Put {
-  from: number;
-  to: number;
-  insert: string;
 }
 
 /** A change that moves lines, and the caret then. */
@@ -109,7 +101,10 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
  * Puts whole lines above the one before whose words they come, as `- b` at `- ‸a`, and else below it. Words that are
  * several lines long are such lines where they would take the mark of a heading or an item.
  */
-export function putLines(state: EditorState, { from: place, insert }: Put): MovedLines | null {
+export function putLines(
+  state: EditorState,
+  { from: place, insert }: TextChange,
+): MovedLines | null {
   const line = state.doc.lineAt(place);
   const { quote, margin, item, heading, callout, length } = readLineStart(line.text);
   const own = readLineStart(insert.split("\n", 1)[0] ?? "");

@@ -6,6 +6,7 @@ import {
   type Transaction,
   type TransactionSpec,
 } from "@codemirror/state";
+import { listChanges } from "../notes/editor-binding";
 import type { Holder } from "./holder";
 import { findPlainPart } from "./plain-parts";
 
@@ -82,11 +83,8 @@ function isTyping(transaction: Transaction): boolean {
 /** The key press with its first character that can be bettered in place of all that it does. */
 function substitute({ startState, changes }: Transaction): TransactionSpec | null {
   const { doc } = startState;
-  const typed: { from: number; to: number; character: string }[] = [];
-  changes.iterChanges((from, to, _fromNow, _toNow, inserted) => {
-    if (inserted.length === 1) typed.push({ from, to, character: inserted.toString() });
-  });
-  for (const { from, to, character } of typed) {
+  for (const { from, to, insert: character } of listChanges(changes)) {
+    if (character.length !== 1) continue;
     const better = findBetter(doc, from, character);
     if (!better) continue;
     const part = findPlainPart(startState, from);
