@@ -62,10 +62,10 @@ export async function reviseText(
     isOutdated = await hasChanged(file, stateRead);
     if (!isOutdated) {
       try {
-        isOutdated = !(await replaceContent(file, content));
+        isOutdated = !(await replaceContent(file, content, before));
       } catch (error) {
         // A full disk still has room for this.
-        await replaceContent(file, before)
+        await replaceContent(file, before, content)
           .then(() => forgetWrite(path))
           .catch(() => {});
         throw error;
@@ -162,9 +162,9 @@ async function recordWrite(
 
 /**
  * The file is never empty in between, as it would be if it were cut before it is written. Answers `false` when
- * another program has written just behind: cut to this length, its text would lose its end.
+ * another program has written a text of its own just behind: cut to this length, it would lose its end.
  */
-async function replaceContent(file: FileHandle, content: Buffer): Promise<boolean> {
+async function replaceContent(file: FileHandle, content: Buffer, before: Buffer): Promise<boolean> {
   let written = 0;
   while (written < content.length) {
     const { bytesWritten } = await file.write(content, written, content.length - written, written);
@@ -173,7 +173,8 @@ async function replaceContent(file: FileHandle, content: Buffer): Promise<boolea
   const { size } = await file.stat();
   if (size === content.length) return true;
   if (!(await beginsWith(file, content))) return false;
-  await file.truncate(content.length);
+  // Else it is no rest of the old text, but what another program has just added.
+  if (content.length < before.length) await file.truncate(content.length);
   return true;
 }
 

@@ -63,21 +63,33 @@ test("what another program adds at the moment of a save stays", async () => {
   expect(await readNote()).toBe("zero\none\ntwo\nthree");
 });
 
+/** Has another program act when the next save has written its text, and not yet cut the old one. */
+async function actBehindSave(act: () => void): Promise<void> {
+  const file = await open(note);
+  const handle = Object.getPrototypeOf(file);
+  await file.close();
+  const { write: writeOwn } = handle;
+  vi.spyOn(handle, "write").mockImplementationOnce(async function (this: unknown, ...values) {
+    const answer = await writeOwn.apply(this, values);
+    act();
+    return answer;
+  });
+}
+
+test("a line that another program adds just behind a save stays", async () => {
+  await actBehindSave(() => appendFileSync(note, "\nMilk"));
+  await writeFile(note, "one\ntwo and 3", { texts: ["one\ntwo"] });
+  expect(await readNote()).toBe("one\ntwo and 3\nMilk");
+  expect(await lookAtFile(note)).toMatchObject({ isOwn: false }); // so the window joins it
+});
+
 test.each([
   ["longer", "another program's text"],
   ["shorter", "theirs"],
 ])(
   "a %s text that another program writes just behind a save stays whole",
   async (_what, theirs) => {
-    const file = await open(note);
-    const handle = Object.getPrototypeOf(file);
-    await file.close();
-    const { write: writeOwn } = handle;
-    vi.spyOn(handle, "write").mockImplementationOnce(async function (this: unknown, ...values) {
-      const answer = await writeOwn.apply(this, values);
-      writeFileSync(note, theirs);
-      return answer;
-    });
+    await actBehindSave(() => writeFileSync(note, theirs));
     const found: string[] = [];
     await reviseText(note, (before) => {
       found.push(before);
