@@ -382,6 +382,20 @@ test("a study that goes file by file is deleted nowhere, whatever is tried again
   expect(service.requests.filter((request) => request.startsWith("DELETE"))).toEqual([]);
 });
 
+test("notes that others take the place of, all at once, are deleted nowhere", async () => {
+  const names = Array.from({ length: 12 }, (_, i) => `Romans ${i + 1}.md`);
+  const notes = Object.fromEntries(names.map((name) => [name, "old"]));
+  for (const name of names) await writeFile(join(laptop, name), "old");
+  await startEngine(laptop);
+  await startEngine(desktop);
+  await expectEverywhere(notes);
+  await sleep(1500); // until all notes have been compared
+  for (const name of names) await rm(join(laptop, name));
+  for (const name of names) await writeFile(join(laptop, `Earlier ${name}`), "other");
+  await expect.poll(() => getEngineStatus(laptop).errorMessage).toContain("No note of this study");
+  expect(notesThere()).toEqual(notes);
+});
+
 test("another study that takes a folder's place neither deletes notes nor gives its own away", async () => {
   await writeFile(join(laptop, "Ruth.md"), "old");
   await writeFile(join(laptop, "Boaz.md"), "old");

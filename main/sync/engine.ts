@@ -218,6 +218,9 @@ export class SyncEngine {
     clearTimeout(this.#scheduledPushes.get(path));
     const push = () => {
       this.#scheduledPushes.delete(path);
+      const isNew = !(path in (this.#folder?.keeper.state.files ?? {}));
+      // It would count as left, though it may have come in the place of all notes.
+      if (isNew && (this.#deletions || this.#isLooking)) return void this.#lookAround();
       void this.#look((sync) => sync.changedHere(path)).then(() => this.setStatus({}));
     };
     this.#scheduledPushes.set(path, setTimeout(push, PUSH_DEBOUNCE_MS));
