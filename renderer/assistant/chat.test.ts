@@ -166,10 +166,10 @@ test("puts a whole reply into the note when asked to, and says so for a while", 
 });
 
 test.each([
-  ["Your note has two headings.", 1],
-  ["Your note has two headings. Which of them do you mean?", 0],
-])("of what follows a tool, “%s” is saved %i times", async (text, times) => {
-  const { saved, ask, tell } = openChat();
+  ["Your note has two headings.", ["Your note has two headings."]],
+  ["Your note has two headings. Which of them do you mean?", []],
+])("of a reply only what follows its tools is saved: of “%s” %j", async (text, expected) => {
+  const { saved, ask, tell, reply } = openChat();
   await ask("Add a prayer to my note");
   const call = { callId: "1", name: "read_note", args: null };
   tell(
@@ -180,7 +180,11 @@ test.each([
   );
   await vi.advanceTimersByTimeAsync(16);
   tell(say(text.slice(9)), end);
-  expect(saved).toHaveLength(times);
+  await ask("Add a prayer to my note");
+  tell(end); // without a word
+  await vi.advanceTimersByTimeAsync(0);
+  expect(saved).toEqual(expected);
+  expect(reply()?.savedTo).toBeUndefined();
 });
 
 test("stops before the question has left, and forgets what a new chat has left behind", async () => {

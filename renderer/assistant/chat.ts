@@ -260,10 +260,10 @@ export class Chat extends Store<ChatSnapshot> {
   async #autoSaveOnIntent(note: OpenNote): Promise<void> {
     const [question, reply] = this.getState().messages.slice(-2);
     const answer = reply && { ...reply, content: this.#answer };
-    if (!reply || !shouldAutoSaveReply(note.path, question, answer)) return;
+    if (!reply?.content || !shouldAutoSaveReply(note.path, question, answer)) return;
     const release = note.hold();
     try {
-      await this.#deps.appendToNote(note, reply.content.trim());
+      await this.#deps.appendToNote(note, this.#answer.trim());
       const savedTo = basename(note.path);
       this.#changeMessage(reply.id, { savedTo });
       setTimeout(() => this.#changeMessage(reply.id, { savedTo: undefined }), SAVED_MARK_MS);

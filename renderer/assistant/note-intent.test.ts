@@ -97,7 +97,7 @@ test.each([
   ["one that only spoke", {}, true],
   ["one whose addition failed", { tools: [call("append_to_note", false)] }, true],
   ["not one that tells why an edit failed", { tools: [call("edit_note", false)] }, false],
-  ["one that only formatted", { tools: [call("apply_slash_command", true)] }, true],
+  ["not one that put a table there", { tools: [call("apply_slash_command", true)] }, false],
   ["not one that has written itself", { tools: [call("edit_note", true)] }, false],
   [
     "not one whose call was declined",
