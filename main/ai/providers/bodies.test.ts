@@ -124,14 +124,18 @@ test("both protocols offer what is allowed, in the catalogue's order", () => {
 test("chat completions: the history goes out as it is, without what the protocol doesn't know", () => {
   const noted = { ...user, at: 1 } as ChatMessage;
   const nothing = { role: "assistant", content: "Peace", tool_calls: [] } as ChatMessage;
-  expect(completionRequest(turn([noted, called, ...results, nothing]), "gpt-4o-mini")).toEqual({
+  const input = turn([noted, called, ...results, nothing], { toolAllowList: ["read_note"] });
+  expect(completionRequest(input, "gpt-4o-mini")).toEqual({
     model: "gpt-4o-mini",
     messages: [user, called, ...results, { role: "assistant", content: "Peace" }],
     stream: true,
     stream_options: { include_usage: true },
     temperature: 0.7,
     max_tokens: 1024,
+    tools: [expect.objectContaining({ type: "function" })],
+    tool_choice: "none",
   });
+  expect(completionRequest(input, "local", true)).not.toHaveProperty("tools");
 });
 
 test.each([

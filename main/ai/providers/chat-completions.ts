@@ -120,7 +120,9 @@ export function bearer(key: string): Record<string, string> {
 export function completionRequest(input: TurnInput, model: string, isStrict = false): RequestBody {
   const { maxTokens, temperature, thinking } = input;
   const messages = input.messages.map((message) => reduceMessage(message, thinking?.get(message)));
-  const tools = input.enableTools ? offeredTools(input.toolAllowList) : [];
+  // Claude refuses a history of calls without tools, behind a proxy too. Local models may lack the room.
+  const needsTools = !isStrict && input.messages.some(({ role }) => role === "tool");
+  const tools = input.enableTools || needsTools ? offeredTools(input.toolAllowList) : [];
   return {
     model,
     messages: isStrict ? adaptToTemplates(messages) : messages,
@@ -132,7 +134,7 @@ export function completionRequest(input: TurnInput, model: string, isStrict = fa
     // An empty list is refused.
     ...(tools.length > 0 && {
       tools: tools.map((tool) => ({ type: "function", function: describeFunction(tool) })),
-      tool_choice: "auto",
+      tool_choice: input.enableTools ? "auto" : "none",
     }),
   };
 }
