@@ -16,3 +16,18 @@ export function readSelected(selection: Selection): string {
   const [indent = ""] = /^ */.exec(list) ?? [];
   return list.slice(indent.length).replaceAll(`\n${indent}`, "\n");
 }
+
+/** The same for programs that know bold words and lists: in the element around it, without hidden marks. */
+export function readSelectedHtml(selection: Selection): string {
+  const range = selection.getRangeAt(0);
+  const { commonAncestorContainer: node } = range;
+  const around = node instanceof Element ? node : node.parentElement;
+  const copy = around?.cloneNode() as HTMLElement;
+  copy.style.whiteSpace = "pre-wrap"; // a question has lines
+  copy.append(range.cloneContents());
+  // From the inside out, so that an item goes of which only the mark is selected.
+  for (const element of Array.from(copy.querySelectorAll("*")).reverse()) {
+    if (element.matches(".ai-mark, button") || element.textContent === "") element.remove();
+  }
+  return copy.outerHTML;
+}
