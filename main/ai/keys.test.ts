@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { setTimeout as sleep } from "node:timers/promises";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { RequestName } from "../../shared/bridge-contract";
 import { startAiProvider } from "../../test/harness/ai-provider";
 import memoryKeychain, { passwords } from "../../test/harness/memory-keychain";
@@ -120,13 +120,25 @@ test("asks the keychain one thing at a time, and says when it keeps a key", asyn
   question.mockRestore();
 });
 
-test("reads the lists of the other providers", async () => {
-  const { address, questions } = await startAiProvider({ key: "right", answer: () => [] });
+/** A stand-in for Anthropic and OpenAI, whose addresses are fixed. The person has a key for both. */
+async function startServices(models?: string[]) {
+  const service = await startAiProvider({
+    key: "right",
+    answer: () => [],
+    ...(models && { models }),
+  });
   const realFetch = fetch;
-  const send = vi
-    .spyOn(globalThis, "fetch")
-    .mockImplementation((url, init) => realFetch(address + new URL(String(url)).pathname, init));
+  const send = vi.spyOn(globalThis, "fetch").mockImplementation((url, init) => {
+    const { pathname, search } = new URL(String(url));
+    return realFetch(service.address + pathname + search, init);
+  });
+  onTestFinished(() => void send.mockRestore());
   for (const provider of ["anthropic", "openai"]) await ask("ai-keys:add", provider, "", "right");
+  return { ...service, send };
+}
+
+test("reads the lists of the other providers", async () => {
+  const { questions, send } = await startServices();
   expect(await ask("ai-keys:list-models", "anthropic", "")).toEqual([
     { id: "gpt-shepherd", label: "Shepherd", contextWindow: 200_000 },
     { id: "embedding-lamb", label: "embedding-lamb" },
@@ -135,9 +147,21 @@ test("reads the lists of the other providers", async () => {
     { id: "gpt-shepherd", label: "gpt-shepherd" },
   ]);
   expect(send.mock.calls.map(([url]) => url)).toEqual([
-    "https://api.anthropic.com/v1/models",
+    "https://api.anthropic.com/v1/models?limit=1000",
     "https://api.openai.com/v1/models",
   ]);
   expect(questions[0]?.headers["anthropic-version"]).toBe("2023-06-01");
-  send.mockRestore();
+});
+
+test("lists all models that may answer, whatever they will be called", async () => {
+  const names = ["gpt-6", "o9-mini", "shepherd", ...Array.from("abcdefghijklmnopqrst")].sort();
+  const others = [
+    ...["gpt-image-2", "dall-e-3", "sora-2", "gpt-realtime", "gpt-4o-audio-preview", "tts-1-hd"],
+    ...["whisper-1", "gpt-4o-transcribe", "text-embedding-3-small", "omni-moderation-latest"],
+  ];
+  await startServices([...others, ...names]);
+  const list = async (provider: string) =>
+    (await ask("ai-keys:list-models", provider, "")).map(({ id }: { id: string }) => id);
+  expect(await list("openai")).toEqual(names);
+  expect(await list("anthropic")).toEqual([...others, ...names]);
 });

@@ -135,7 +135,7 @@ test("says which model is missing, and sends nothing", async () => {
   const { asked, ask, reply } = openChat({ model: null });
   await ask("Hello?");
   expect(reply()?.error).toBe(
-    "No default model selected. Open Settings → AI and pick one for Anthropic (e.g. `claude-sonnet-4-6`).",
+    "No default model selected. Open Settings → AI and pick one for Anthropic.",
   );
   expect(asked).toEqual([]);
 });

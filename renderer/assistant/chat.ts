@@ -389,8 +389,8 @@ function listSpoken(
 }
 
 function explainMissingModel(provider: string): string {
-  const { kind, modelExamples } = describeProvider(provider);
-  return `No default model selected. Open Settings → AI and pick one for ${kind} (e.g. ${modelExamples}).`;
+  const { kind } = describeProvider(provider);
+  return `No default model selected. Open Settings → AI and pick one for ${kind}.`;
 }
 
 function logFailure(error: unknown): void {

@@ -18,7 +18,6 @@ const CONTEXT_WINDOWS: [pattern: RegExp, tokens: number][] = [
   [/gemini-2\.5-pro/, 2000 * K],
   [/gemini-2\.5-flash/, 1000 * K],
   [/gemini-(?:1\.5|2\.0)/, 1000 * K],
-  [/gemini-/, 32 * K],
   [/llama-?3\.[1-3]/, 128 * K],
   [/llama-?3/, 8192],
   [/mistral-large/, 128 * K],
@@ -29,8 +28,10 @@ const CONTEXT_WINDOWS: [pattern: RegExp, tokens: number][] = [
   [/qwen-/, 32 * K],
   [/deepseek-/, 64 * K],
   [/(?:kimi-k2|moonshot-v1-128k)/, 128 * K],
+  [/moonshot/, 32 * K],
 ];
-const USUAL_WINDOW = 32 * K;
+/** What is newer than the table. */
+const USUAL_WINDOW = 128 * K;
 
 /** How many tokens a remote model can read. */
 export function inferRemoteContextWindow(modelId: string): number {

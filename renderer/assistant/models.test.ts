@@ -8,7 +8,9 @@ test.each([
   ["gpt-4", 8192],
   ["gpt-4-0613", 8192],
   ["gpt-4-turbo", 128_000],
-  ["gpt-4.1", 32_000],
+  ["gpt-4.1", 128_000],
+  ["gemini-3-pro-preview", 128_000],
+  ["moonshot-v1-32k", 32_000],
   ["o1-preview", 200_000],
   ["o1-mini", 128_000],
   ["anthropic/Claude-Sonnet-4-6", 1_000_000],
@@ -22,6 +24,7 @@ function settingsWith(ai: AiSettings, rest: Partial<AppSettings> = {}): AppSetti
   return { ...defaultSettings(), ...rest, ai };
 }
 
+const OURS = ["claude-opus-4-7", "claude-opus-4-6", "claude-sonnet-4-6", "claude-haiku-4-5"];
 const CUSTOM = "hf:a/b.gguf";
 const LOCAL = {
   active: CUSTOM,
@@ -52,6 +55,40 @@ test("offers what is installed, and each provider with a key, its own model firs
     "Anthropic: Claude Opus 4.7",
     "Anthropic: Claude Opus 4.6",
     "Anthropic: Claude Haiku 4.5",
+  ]);
+});
+
+test.each<[string, string[], string[]]>([
+  ["can't be asked", [], ["claude-3-opus", ...OURS]],
+  [
+    "has all of these names",
+    ["claude-3-opus", ...OURS, "claude-opus-9"],
+    ["claude-3-opus", ...OURS],
+  ],
+  [
+    "lacks the person's model",
+    [...OURS, "claude-opus-9"],
+    ["claude-3-opus", ...OURS, "claude-opus-9"],
+  ],
+  [
+    "lacks one of ours",
+    ["claude-opus-9", "claude-3-opus-20240229"],
+    ["claude-3-opus", "claude-opus-9"],
+  ],
+])("a service that %s offers its own list, or what is known of it", (_name, offered, rows) => {
+  const providers = { anthropic: { enabled: true, defaultModel: "claude-3-opus", credentials } };
+  const settings = settingsWith({ defaultProvider: "anthropic", providers });
+  const anthropic = offered.map((id) => ({ id, label: id }));
+  const options = buildPickerOptions(settings, null, { anthropic });
+  expect(options.map(({ modelId }) => modelId)).toEqual(rows);
+});
+
+test("an endpoint without a model has the list of its service", () => {
+  const providers = { "openai-compat": { enabled: true, credentials } };
+  const settings = settingsWith({ defaultProvider: "openai-compat", providers });
+  const offered = { "openai-compat": [{ id: "a/lamb", label: "Lamb" }] };
+  expect(buildPickerOptions(settings, null, offered)).toMatchObject([
+    { modelId: "a/lamb", label: "Lamb", active: false },
   ]);
 });
 

@@ -1,3 +1,4 @@
+import type { ProviderModelInfo } from "../../shared/ai/keys";
 import {
   describeProvider,
   REMOTE_PROVIDER_IDS,
@@ -75,10 +76,23 @@ export interface ModelPickerOption {
   active: boolean;
 }
 
-/** Every model that can answer: the installed ones, then those of providers that have a key. */
+/** What the services have said that they have, by their ids. Nothing of one that can't be reached. */
+export type OfferedModels = Readonly<Record<string, readonly ProviderModelInfo[]>>;
+
+/** Whether a model is among them. Some are listed with their date alone: "claude-haiku-4-5-20251001". */
+export function isOffered(id: string, offered: readonly ProviderModelInfo[]): boolean {
+  const name = id.trim();
+  return offered.some((model) => model.id === name || model.id.replace(/-\d{8}$/, "") === name);
+}
+
+/**
+ * Every model that can answer: the installed ones, then those of providers that have a key. The names
+ * known here stand there as long as the service has them all, or can't be asked; else its own list does.
+ */
 export function buildPickerOptions(
   settings: AppSettings,
   localModels: LlamaModelsState | null,
+  offeredModels: OfferedModels = {},
 ): ModelPickerOption[] {
   const { defaultProvider, defaultModel, providers } = settings.ai;
   const activeModel = defaultModel || providers[defaultProvider]?.defaultModel;
@@ -97,14 +111,18 @@ export function buildPickerOptions(
     const entry = providers[provider];
     if (!entry || entry.credentials.length === 0) return [];
     const { name, models } = describeProvider(provider);
-    const configured = entry.defaultModel?.trim() ? [entry.defaultModel] : [];
-    return Array.from(
-      new Set([...configured, ...models.map(({ id }) => id)]),
-      (modelId): ModelPickerOption => ({
+    const { defaultModel: id = "" } = entry;
+    const own = id.trim() ? [models.find((model) => model.id === id) ?? { id, label: id }] : [];
+    const known = [...own, ...models];
+    const offered = offeredModels[provider] ?? [];
+    const hasAll = known.length > 0 && known.every(({ id }) => isOffered(id, offered));
+    const others = offered.length === 0 || hasAll ? models : offered;
+    return [...own, ...others.filter((model) => !isOffered(id, [model]))].map(
+      ({ id: modelId, label }): ModelPickerOption => ({
         kind: "remote",
         provider,
         modelId,
-        label: models.find(({ id }) => id === modelId)?.label ?? modelId,
+        label,
         groupLabel: name,
         active: defaultProvider === provider && activeModel === modelId,
       }),

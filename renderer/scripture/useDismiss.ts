@@ -14,7 +14,8 @@ export function useDismiss(parts: RefObject<HTMLElement | null>[], onDismiss: ()
     },
     onCovered: onDismiss,
   });
-  const hear = useEffectEvent(({ target }: Event) => {
+  const hear = useEffectEvent(({ type, target }: Event) => {
+    if (type === "scroll" && target instanceof HTMLTextAreaElement) return; // by typing: the page rests
     const isInside = ({ current }: RefObject<HTMLElement | null>) =>
       target instanceof Node && current?.contains(target);
     if (!parts.some(isInside)) onDismiss();

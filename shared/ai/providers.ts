@@ -13,8 +13,6 @@ interface RemoteProvider {
   usualModel: string;
   /** Told in the settings about its default model. */
   advice: string;
-  /** Told in the chat while no model is chosen. */
-  modelExamples: string;
 }
 
 interface RemoteModel {
@@ -27,7 +25,6 @@ interface RemoteModel {
 const COMPATIBLE = {
   kind: "OpenAI-compatible",
   usualModel: "gpt-4o-mini",
-  modelExamples: "`gpt-4o-mini` for OpenAI direct, `anthropic/claude-sonnet-4-6` for OpenRouter",
 };
 
 /** By their ids, in the order in which they are offered. */
@@ -46,7 +43,6 @@ const REMOTE_PROVIDERS = {
     usualModel: "claude-sonnet-4-6",
     advice:
       "Which Claude model to chat against by default. Opus is most capable; Haiku is fastest and cheapest.",
-    modelExamples: "`claude-sonnet-4-6`",
   },
   openai: {
     ...COMPATIBLE,

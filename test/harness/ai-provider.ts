@@ -52,6 +52,8 @@ interface ProviderOptions {
   port?: number;
   /** Between two pieces of a reply. */
   pauseMs?: number;
+  /** The names of all models that it has. Left out, it lists two and answers as any. */
+  models?: string[];
   answer: (question: ProviderQuestion) => Step[] | Refusal;
 }
 
@@ -63,6 +65,8 @@ interface Protocol {
   findFault: (body: Body, headers: IncomingMessage["headers"]) => string | Refusal | null;
   stream: (steps: Step[], body: Body) => Iterable<Frame>;
   describeFailure: (refusal: Refusal, body: Body) => object;
+  /** How a model is refused that has gone. */
+  describeMissing: (model: string) => Refusal;
 }
 
 /** Where the services have their interfaces, each with its own version. */
@@ -74,11 +78,11 @@ export async function startAiProvider(options: ProviderOptions) {
   const questions: ProviderQuestion[] = [];
   const server = createServer(async (request, response) => {
     const path = request.url ?? "";
-    const place = path.replace(ROOT_RE, "");
+    const [place, query] = path.replace(ROOT_RE, "").split("?");
     const { headers } = request;
     const protocol = path === "/v1/messages" || headers["x-api-key"] ? messages : chatCompletions;
     const ended = new Promise<void>((resolve) => response.on("close", () => resolve()));
-    const body = request.method === "POST" ? await json(request).catch(() => null) : null;
+    const body: Body = request.method === "POST" ? await json(request).catch(() => null) : null;
     const question = { path, headers, body, ended };
     questions.push(question);
 
@@ -89,14 +93,22 @@ export async function startAiProvider(options: ProviderOptions) {
       });
       response.end(refusal.page ?? JSON.stringify(protocol.describeFailure(refusal, body)));
     };
-    const { key = "test-key" } = options;
+    const { key = "test-key", models } = options;
     const isKeyRight =
       key === null || headers["x-api-key"] === key || headers.authorization === `Bearer ${key}`;
     if (path === "/health") return response.end('{"status":"ok"}');
     if (!isKeyRight) return refuse({ status: 401, message: "invalid x-api-key" });
-    if (place === "/models") return response.end(JSON.stringify(MODELS));
+    if (place === "/models") {
+      const limit = Number(new URLSearchParams(query).get("limit") ?? 20);
+      const all = models?.map((id) => ({ id })) ?? MODELS;
+      const data = protocol === messages ? all.slice(0, limit) : all;
+      return response.end(JSON.stringify({ data }));
+    }
     if (path !== "/v1/messages" && place !== "/chat/completions") {
       return refuse({ status: 404, message: `Unknown request URL: ${path}` });
+    }
+    if (models && !models.includes(body?.model)) {
+      return refuse(protocol.describeMissing(body?.model));
     }
     const fault = body ? protocol.findFault(body, headers) : "The body is not valid JSON.";
     if (fault) return refuse(typeof fault === "string" ? { status: 400, message: fault } : fault);
@@ -133,17 +145,15 @@ async function send(
   response.end();
 }
 
-const MODELS = {
-  data: [
-    {
-      id: "gpt-shepherd",
-      display_name: "Shepherd",
-      max_input_tokens: 200_000,
-      context_length: 9000,
-    },
-    { id: "embedding-lamb" },
-  ],
-};
+const MODELS = [
+  {
+    id: "gpt-shepherd",
+    display_name: "Shepherd",
+    max_input_tokens: 200_000,
+    context_length: 9000,
+  },
+  { id: "embedding-lamb" },
+];
 
 const chatCompletions: Protocol = {
   findFault({ model, messages: history, tools, tool_choice: choice, ...rest }) {
@@ -209,6 +219,12 @@ const chatCompletions: Protocol = {
     const failure = { error: { message, code } };
     return /^gemini/.test(body?.model) ? [failure] : failure;
   },
+
+  describeMissing: (model) => ({
+    status: 404,
+    message: `The model \`${model}\` does not exist or you do not have access to it.`,
+    code: "model_not_found",
+  }),
 };
 
 const REQUEST_MEMBERS = [
@@ -241,10 +257,10 @@ function findService(model: string): Service {
 
 const SERVICES: Service[] = [
   {
-    models: /(^|\/)gpt-5/,
+    models: /(^|\/)(gpt-5|chat-latest)/,
     findFault({ model, tools, ...rest }) {
       if ("max_tokens" in rest) {
-        return "Unsupported parameter: 'max_tokens' is not supported with this model.";
+        return "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.";
       }
       if (/gpt-5\.6/.test(model) && tools && rest.reasoning_effort !== "none") {
         return `Function tools with reasoning_effort are not supported for ${model}. Please set reasoning_effort to 'none'.`;
@@ -283,8 +299,12 @@ const SERVICES: Service[] = [
   },
   {
     models: /^anthropic\/claude/, // through a proxy
-    findFault: ({ temperature }) =>
-      temperature === undefined ? null : "`temperature` is deprecated for this model.",
+    findFault({ messages: history, tools, temperature }) {
+      if (!tools && history.some(({ role }: Body) => role === "tool")) {
+        return "Anthropic expects the `tools=` param to be passed in.";
+      }
+      return temperature === undefined ? null : "`temperature` is deprecated for this model.";
+    },
   },
   {
     models: /^gpt-4-turbo/,
@@ -459,6 +479,12 @@ const messages: Protocol = {
   describeFailure: ({ message = "", code = "api_error" }) => ({
     type: "error",
     error: { type: code, message },
+  }),
+
+  describeMissing: (model) => ({
+    status: 404,
+    message: `model: ${model}`,
+    code: "not_found_error",
   }),
 };
 

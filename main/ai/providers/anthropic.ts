@@ -15,6 +15,7 @@ import { fieldsOf, parseFields, textOf } from "./fields";
 import { describeModel, describeRefusal, modelsIn, requestModels, testKey } from "./model-lists";
 import { Reply } from "./reply";
 import { streamReply } from "./stream";
+import { describeUnknownModel } from "./upstream-errors";
 
 // The Messages API.
 
@@ -65,7 +66,10 @@ async function runTurn(input: TurnInput, { signal, emit }: TurnContext): Promise
     headers: headersFor(credential.secret),
     body: messagesRequest(input, model),
     key: credential.secret,
-    describeFailure: (status: number, body: string) => describeRefusal("anthropic", status, body),
+    describeFailure: (status: number, body: string) =>
+      status === 404 && body.includes(model)
+        ? describeUnknownModel(model)
+        : describeRefusal("anthropic", status, body),
   };
   const reply = new Reply(input.conversationId, emit);
   await streamReply(request, signal, reply, takeEvent);
@@ -256,7 +260,8 @@ function mapStopReason(reason: string): TurnResult["finishReason"] {
 }
 
 function fetchAnthropicModels(baseUrl: string, key: string): Promise<unknown> {
-  const request = { url: `${baseUrl}/v1/models`, headers: headersFor(key), key };
+  const url = `${baseUrl}/v1/models?limit=1000`; // else it tells twenty
+  const request = { url, headers: headersFor(key), key };
   return requestModels({ ...request, who: "anthropic" });
 }
 

@@ -91,6 +91,9 @@ const OTHER_WAYS: Record<string, (body: RequestBody) => RequestBody | null> = {
   stream_options: ({ stream_options, ...rest }) => (stream_options ? rest : null),
   // Kimi, and the newer models of Claude behind a proxy
   temperature: ({ temperature, ...rest }) => (temperature === undefined ? null : rest),
+  // OpenAI's models that think, where their name doesn't say so
+  max_completion_tokens: ({ max_tokens: limit, ...rest }) =>
+    limit === undefined ? null : { ...rest, max_completion_tokens: limit },
   // OpenAI's newest models call tools only where they don't think first.
   reasoning_effort: (body) =>
     body.tools && !body.reasoning_effort ? { ...body, reasoning_effort: "none" } : null,

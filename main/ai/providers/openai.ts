@@ -10,6 +10,10 @@ import { untilAborted } from "./retry";
 
 const OPENAI_BASE_URL = `https://${AI_HOSTS.openai}`;
 
+/** In the names of models that only draw, speak, listen or sort. All others may answer. */
+const OTHER_WORK_RE =
+  /image|dall-e|sora|video|audio|realtime|speech|voice|tts|whisper|transcribe|embed|moderation/i;
+
 export const openAiAdapter: ProviderAdapter = {
   id: "openai",
   authType: "api-key",
@@ -27,7 +31,7 @@ export const openAiAdapter: ProviderAdapter = {
   async listModels({ secret }) {
     const answer = await fetchOpenAiModels(secret).catch(() => null);
     return modelsIn(answer)
-      .filter(({ id }) => /^(gpt-|o1|chatgpt-)/i.test(id))
+      .filter(({ id }) => !OTHER_WORK_RE.test(id))
       .map(({ id }) => ({ id, label: id }))
       .sort((a, b) => a.id.localeCompare(b.id));
   },

@@ -192,6 +192,7 @@ test.each<[string, (body: ProviderQuestion["body"]) => object]>([
   ["gpt-5.6", (body) => ({ ...body, reasoning_effort: "none" })],
   ["kimi-k2.5", ({ temperature, ...body }) => body],
   ["anthropic/claude-opus-4-7", ({ temperature, ...body }) => body],
+  ["chat-latest", ({ max_tokens, ...body }) => ({ ...body, max_completion_tokens: max_tokens })],
 ])("%s refuses the first question as it is, and no later one", async (model, change) => {
   const { ask, questions } = await startProvider("openai-compat", () => [{ say: "Here" }]);
   await updateSettings(({ ai }) => void Object.assign(ai, { defaultModel: model }));
@@ -350,6 +351,8 @@ test("a reply is cut where the model can read no more", async () => {
 test.each<[string, Refusal, number, string]>([
   ["anthropic", { status: 529, message: "Overloaded" }, 1, "anthropic returned 529: Overloaded"],
   ["anthropic", { status: 503, message: "still loading" }, 3, "still loading"],
+  ["anthropic", { status: 404, message: "model: shepherd" }, 1, `recognize model "shepherd". Open`],
+  ["anthropic", { status: 404, message: "Not found" }, 1, "anthropic returned 404: Not found"],
   ["openai-compat", { status: 503, message: "Busy" }, 1, "Provider returned 503: Busy"],
   ["openai-compat", { status: 429, headers: { "retry-after": "1" } }, 1, "rate-limiting"],
   ["openai-compat", { status: 402, message: `No credit on ${KEY}` }, 1, "No credit on …"],

@@ -16,14 +16,6 @@ test.each<[number, string, string, string, string]>([
   [404, unknown, OPENAI, "openai/gpt-4o", "You're pointed at api.openai.com, which uses bare"],
   [404, unknown, ROUTER, "gpt-4o", `OpenRouter doesn't recognize model "gpt-4o".`],
   [404, unknown, OTHER, "local", 'The chat sent the placeholder model id "local"'],
-  [404, unknown, OPENAI, "gpt-9", 'pick a different default model. Try "gpt-4o-mini".'],
-  [
-    404,
-    unknown,
-    ROUTER,
-    "a/b",
-    'model. Try "openai/gpt-4o-mini" or "anthropic/claude-sonnet-4-6".',
-  ],
   [429, error("quota"), OPENAI, "gpt-4o", "is rate-limiting your account (429)"],
   [402, "Pay first", OTHER, "a", "a billing error: Pay first. Check"],
   [413, error("Too large. See /billing"), OTHER, "a", "Provider returned 413: Too large. See /b"],
@@ -34,14 +26,15 @@ test.each<[number, string, string, string, string]>([
   expect(friendlyUpstreamError(status, body, baseUrl, model)).toContain(text);
 });
 
-test.each<[number, string, string]>([
-  [
-    404,
-    error("Nothing", "model_not_found"),
-    `The provider doesn't recognize model "gpt-4o". Open Settings → AI and pick a different default model.`,
-  ],
-  [500, "", "Provider returned 500"],
-  [502, "x".repeat(500), `Provider returned 502: ${"x".repeat(400)}`],
-])("%i %s: nothing follows the text", (status, body, text) => {
-  expect(friendlyUpstreamError(status, body, OTHER, "gpt-4o")).toBe(text);
+const describeGone = (model: string) =>
+  `The provider doesn't recognize model "${model}". Open Settings → AI and pick a different default model.`;
+
+test.each<[number, string, string, string, string]>([
+  [404, error("Nothing", "model_not_found"), OTHER, "a", describeGone("a")],
+  [404, unknown, OPENAI, "gpt-4o-mini", describeGone("gpt-4o-mini")],
+  [404, unknown, ROUTER, "openai/gpt-4o", describeGone("openai/gpt-4o")],
+  [500, "", OTHER, "a", "Provider returned 500"],
+  [502, "x".repeat(500), OTHER, "a", `Provider returned 502: ${"x".repeat(400)}`],
+])("%i %s from %s for %s: nothing follows the text", (status, body, baseUrl, model, text) => {
+  expect(friendlyUpstreamError(status, body, baseUrl, model)).toBe(text);
 });

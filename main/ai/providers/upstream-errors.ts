@@ -37,10 +37,7 @@ export function friendlyUpstreamError(
     if (model === "local") {
       return 'The chat sent the placeholder model id "local" instead of a real one. Open Settings → AI and set a default model (e.g. "gpt-4o-mini" for OpenAI, "openai/gpt-4o-mini" for OpenRouter). If you already did, restart the app.';
     }
-    const advice = `The provider doesn't recognize model "${model}". Open Settings → AI and pick a different default model.`;
-    if (isOpenAi) return `${advice} Try "gpt-4o-mini".`;
-    if (isOpenRouter) return `${advice} Try "openai/gpt-4o-mini" or "anthropic/claude-sonnet-4-6".`;
-    return advice;
+    return describeUnknownModel(model);
   }
   if (status === 429) {
     return "The provider is rate-limiting your account (429). Wait a minute and try again, or check that the key has billing / credits attached on the provider's dashboard.";
@@ -51,6 +48,10 @@ export function friendlyUpstreamError(
   }
   const said = message || excerpt;
   return `Provider returned ${status}${said && `: ${said}`}`;
+}
+
+export function describeUnknownModel(model: string): string {
+  return `The provider doesn't recognize model "${model}". Open Settings → AI and pick a different default model.`;
 }
 
 /** Whether a base URL names this host, with or without the scheme before it. */

@@ -67,7 +67,7 @@ The AI assistant shows in this place, too. "AI assistant" in the dock brings it 
     title: "Ask the AI assistant",
     summary:
       "It reads the open note, looks up verses, and writes into your notes when you ask it to.",
-    body: `Press "AI assistant" in the dock. It needs a model first. Under Settings → AI you store the key of a provider, or choose a model that runs on your own machine; \`docs/models.md\` in the program's folder tells what that takes.
+    body: `Press "AI assistant" in the dock. It needs a model first. Under Settings → AI you store the key of a provider, or choose a model that runs on your own machine; \`docs/models.md\` in the program's folder tells what that takes. The model's name at the top of the chat opens the list of all that can answer. Look there, too, when a provider no longer has yours.
 
 Ask about the open note, a passage, or your whole study. One click copies a reply or puts it into the note.
 
