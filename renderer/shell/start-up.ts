@@ -99,7 +99,11 @@ export function startUp(): () => void {
     () => {}, // the next start asks again
   );
   endings.push(
-    api.study.onApplySlashCommand((id) => applySlashCommand(slashCommands, id)),
+    api.study.onApplySlashCommand((id) => {
+      const focused = document.activeElement as HTMLElement | null;
+      applySlashCommand(slashCommands, id);
+      focused?.focus(); // the person may be writing the next question
+    }),
     // Before the chats, as a note may close when its answer ends: what stays of it must be its text by then.
     followNoteTyping({
       ai: api.ai,

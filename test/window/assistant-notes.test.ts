@@ -35,6 +35,7 @@ const ANSWERS: Record<string, Step[]> = {
   "Colour the notes on hope green": [
     { call: "graph_add_group", args: { query: "hope", color: 0x4ade80 } },
   ],
+  "Add a table to my note": [{ call: "apply_slash_command", args: { id: "slash:table" } }],
   "Call this note Kin": [
     { call: "rename_note", args: { path: "Ruth.md", new_path: "Topics/Kin.md" } },
   ],
@@ -130,6 +131,13 @@ test.runIf(hasKeyring)("the assistant does what it is asked, while the person ty
     })
     .not.toContain("She gleans.");
   await expect.poll(() => readFile(renamed, "utf8")).not.toContain("She gleans.");
+
+  // What one writes elsewhere meanwhile stays there.
+  const title = page.getByRole("textbox", { name: /title/i }).first();
+  await title.click();
+  await learn("Add a table to my note");
+  await left.getByRole("table").waitFor();
+  expect(await title.evaluate((field) => field === document.activeElement)).toBe(true);
 });
 
 test.runIf(hasKeyring)("an answer ends with its page, and writes nothing any more", async () => {
