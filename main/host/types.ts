@@ -29,8 +29,11 @@ export interface Desktop {
   writeClipboardText(text: string): Promise<void>;
 
   // One dialog shows at a time: a second one fails.
-  /** Asks for one folder, which may be made on the way. `null` when the person cancels. */
-  chooseFolder(options: { title: string }): Promise<string | null>;
+  /**
+   * Asks for one folder, which may be made on the way: with a `proposedName` the dialog begins with
+   * that. `null` when the person cancels.
+   */
+  chooseFolder(options: { title: string; proposedName: string }): Promise<string | null>;
   /** Asks for existing files; an empty list when the person cancels. */
   chooseFiles(options: { title: string; filters: DialogFilter[] }): Promise<string[]>;
   /** Asks where to save, and before a file is replaced. `null` when the person cancels. */

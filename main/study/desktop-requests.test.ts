@@ -22,8 +22,11 @@ test("asks for a study's folder", async () => {
   desktop.choices = [folder, null];
   expect([await pickFolder(), await pickFolder(true)]).toEqual([folder, null]);
   expect(desktop.dialogs).toEqual([
-    { title: "Choose a folder for your study" },
-    { title: "Choose an empty folder, or make one: it becomes your study" },
+    { title: "Choose a folder for your study", proposedName: "" },
+    {
+      title: "Choose an empty folder, or make one: it becomes your study",
+      proposedName: "My study",
+    },
   ]);
 });
 

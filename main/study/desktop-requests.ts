@@ -13,7 +13,8 @@ export async function pickFolder(isForNewStudy = false): Promise<string | null> 
   const title = isForNewStudy
     ? "Choose an empty folder, or make one: it becomes your study"
     : "Choose a folder for your study";
-  const folder = await desktop().chooseFolder({ title });
+  const proposedName = isForNewStudy ? "My study" : "";
+  const folder = await desktop().chooseFolder({ title, proposedName });
   return folder && asListed(folder);
 }
 

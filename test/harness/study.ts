@@ -60,7 +60,8 @@ export async function fillStudy(study: string, plan: StudyPlan): Promise<void> {
 
 /** Opens a folder from the first page, whatever was open before. */
 export async function pickStudy(page: Page, study: string): Promise<void> {
-  await page.getByRole("button", { name: "Begin a new study" }).click();
+  await page.getByRole("button", { name: "Begin a new study", disabled: false }).waitFor();
+  await page.keyboard.press("ControlOrMeta+o");
   await chooseInDialog(page, study);
 }
 

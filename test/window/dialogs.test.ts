@@ -43,6 +43,17 @@ test("makes a folder for a study and chooses it, by mouse", async () => {
   expect(await chosen).toBe(join(documents, "Job"));
 });
 
+test("a new study has a folder of its own, which takes two presses of Enter", async () => {
+  await page.getByRole("button", { name: "Begin a new study" }).click();
+  const dialog = await findDialog(page);
+  await page.keyboard.press("Enter");
+  await dialog.getByRole("button", { name: 'Choose "My study"' }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByRole("toolbar", { name: "Workspace dock" }).waitFor();
+  const [study] = await page.evaluate(() => window.api.recents.read());
+  expect(study?.path).toBe(join(documents, "My study"));
+});
+
 test("begins where the person was last, and can be answered by keyboard", async () => {
   const ruth = join(documents, "Writings/Ruth");
   const last = pickFolder();

@@ -27,8 +27,8 @@ export function createFileDialogs(
   }
 
   return {
-    async chooseFolder({ title }) {
-      const [path] = await choose({ purpose: "folder", title, filters: [], proposedName: "" });
+    async chooseFolder({ title, proposedName }) {
+      const [path] = await choose({ purpose: "folder", title, filters: [], proposedName });
       return path ?? null;
     },
     chooseFiles({ title, filters }) {

@@ -8,7 +8,10 @@ export interface FileDialogRequest {
   title: string;
   /** The kinds of files to choose from; none means all. */
   filters: DialogFilter[];
-  /** What a new file is called unless the person says otherwise. */
+  /**
+   * What a new file is called unless the person says otherwise. Where a folder is asked for, the dialog
+   * begins with making one of that name; empty, it doesn't.
+   */
   proposedName: string;
   /** The folder it opens with. */
   folder: Folder;

@@ -1,5 +1,5 @@
 import { mkdir, readdir, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import { mountComponent } from "../../../test/harness/component";
@@ -166,6 +166,41 @@ test("makes a folder and goes into it", async () => {
   await page.getByRole("button", { name: 'Choose "Study of Job"' }).click();
   await expect.poll(() => choices).toEqual([[join(home, "Study of Job")]]);
   expect(await readdir(home)).toContain("Study of Job");
+});
+
+test("begins with a new folder where one is wanted, wherever that shall lie", async () => {
+  const { page, choices } = await openDialog("folder", { proposedName: "My study" });
+  const field = page.getByRole("textbox", { name: "Name of the new folder" });
+  const choose = (name: string) => page.getByRole("button", { name: `Choose "${name}"` });
+  expect(await choose(basename(home)).isDisabled()).toBe(true);
+  await page.keyboard.type("Sermons"); // in place of the proposed name
+  await press(page, "Enter");
+  await page.getByRole("alert").getByText("already").waitFor();
+  await press(page, "Control+a", "Backspace", "Enter");
+  await page.getByRole("alert").getByText("empty").waitFor();
+
+  await page.keyboard.type("Job");
+  await page.getByRole("option", { name: "Sermons" }).click();
+  expect(await choose("Sermons").isEnabled()).toBe(true);
+  await page.getByRole("option", { name: "Sermons" }).dblclick();
+  await location(page).getByText("Sermons").waitFor();
+  expect(await choose("Sermons").isDisabled()).toBe(true);
+  expect(await field.inputValue()).toBe("Job");
+  await page.getByRole("option", { name: "Easter" }).dblclick();
+  await location(page).getByText("Easter").waitFor();
+  expect([await choose("Easter").isEnabled(), await field.count()]).toEqual([true, 0]); // it is empty
+  await press(page, "Backspace");
+  await location(page).getByText("Sermons").waitFor();
+  expect(await choose("Sermons").isDisabled()).toBe(true);
+  await press(page, "Escape"); // leaves the line alone
+  await field.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "New folder" }).click();
+
+  await page.keyboard.type("Ruth");
+  await press(page, "Enter");
+  await location(page).getByText("Ruth").waitFor();
+  await press(page, "Enter");
+  await expect.poll(() => choices).toEqual([[join(home, "Sermons/Ruth")]]);
 });
 
 test("shows what another program has done meanwhile", async () => {

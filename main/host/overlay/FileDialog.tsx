@@ -35,6 +35,7 @@ interface FileDialogProps {
 /** Asks for a folder, for files, or for a place to save to. */
 export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
   const { purpose, filters } = request;
+  const wantsNewFolder = purpose === "folder" && request.proposedName !== "";
   const list = useRef<HTMLDivElement>(null);
   const { folder, setFolder, problem, setProblem, take } = useFolder(request.folder, ask, list);
   const [filter, setFilter] = useState(filters[0]);
@@ -42,9 +43,10 @@ export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
   const [selection, setSelection] = useState(NOTHING_SELECTED);
   const [fileName, setFileName] = useState(request.proposedName);
   const [typedPath, setTypedPath] = useState<string | null>(null);
-  const [isNamingFolder, setIsNamingFolder] = useState(false);
+  const [isNamingFolder, setIsNamingFolder] = useState(wantsNewFolder);
   const [fileToReplace, setFileToReplace] = useState<string | null>(null);
   const nameField = useRef<HTMLInputElement>(null);
+  const newFolderField = useRef<HTMLInputElement>(null);
 
   const entries = useMemo(
     () => arrangeEntries(folder.entries, filter, sorting),
@@ -54,13 +56,15 @@ export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
   const selectedFiles = selected.filter(({ isFolder }) => !isFolder);
   const folderName = folder.way.at(-1)?.name ?? folder.path;
   const canAccept =
-    purpose === "save" || selected.length > 0 || (purpose === "folder" && !folder.problem);
+    purpose === "save" ||
+    selected.length > 0 ||
+    (purpose === "folder" && !folder.problem && !(wantsNewFolder && isNamingFolder));
 
   // The keyboard begins with what the dialog asks for, and comes back there from the question. It is
   // there as soon as the dialog stands, or the first letters typed would be lost.
   useLayoutEffect(() => {
     if (fileToReplace) return;
-    const field = nameField.current;
+    const field = nameField.current ?? newFolderField.current;
     (field ?? list.current)?.focus();
     field?.setSelectionRange(0, field.value.length - extensionOf(field.value).length);
   }, [fileToReplace]);
@@ -109,11 +113,17 @@ export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
   }
 
   function show(next: Folder): void {
-    // On the way up the folder that one comes from is selected.
+    // On the way up the folder that one comes from is selected, but never offered as a new study.
     const [origin] = relativePath(next.path, folder.path)?.split("/") ?? [];
-    setSelection(origin ? selectOnly(origin) : NOTHING_SELECTED);
+    setSelection(origin && !wantsNewFolder ? selectOnly(origin) : NOTHING_SELECTED);
     setFolder(next);
     leaveField();
+    if (wantsNewFolder && next.entries.length > 0) nameFolder();
+  }
+
+  function nameFolder(): void {
+    setIsNamingFolder(true);
+    newFolderField.current?.focus(); // it may be open, with a name that was typed for another place
   }
 
   /** Closes the fields that show only while they are used. */
@@ -180,7 +190,14 @@ export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
       </header>
       <Places ask={ask} current={folder.path} onGo={go} />
       <main className={styles.content}>
-        {isNamingFolder && <NewFolder onMake={makeFolder} onCancel={leaveField} />}
+        {isNamingFolder && (
+          <NewFolder
+            ref={newFolderField}
+            proposedName={wantsNewFolder ? request.proposedName : "New folder"}
+            onMake={makeFolder}
+            onCancel={leaveField}
+          />
+        )}
         <FileList
           ref={list}
           label={folderName}
@@ -229,7 +246,7 @@ export function FileDialog({ request, ask, onChoose }: FileDialogProps) {
         )}
         <div className={styles.buttons}>
           {purpose !== "files" && (
-            <button type="button" className="qm-button" onClick={() => setIsNamingFolder(true)}>
+            <button type="button" className="qm-button" onClick={nameFolder}>
               New folder
             </button>
           )}

@@ -23,7 +23,7 @@ New here? Read on in this list: the next articles take you from an empty folder 
 
 - **"Open guided starter study"** — a small study about the shepherd, made fresh in your documents folder. Change it, or delete it when you are done.
 - **"Open an existing folder"** — a study that you had open before, or any folder with Markdown notes.
-- **"Begin a new study"** — choose an empty folder, and it is your study from then on.
+- **"Begin a new study"** — name its folder and press Enter twice, or choose an empty one that you have.
 
 Quillmarsh comes back to each study with the tabs and panes that you left. To go to another one, close this one with the button at the foot of the left sidebar.`,
   },
