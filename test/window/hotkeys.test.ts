@@ -197,7 +197,8 @@ test("each key that the window names does what stands beside it", async () => {
 
   const table = await readFile(join(PROJECT, "docs/keys.md"), "utf8");
   const told = Array.from(table.matchAll(/\bCtrl\+(Shift\+)?[^\s,]/g), ([keys]) => keys);
-  expect(new Set(told.filter((keys) => !checks[keys]))).toEqual(new Set(["Ctrl+P"]));
+  // The one opened the palette above, the other is tried with the guide, which names it, too.
+  expect(new Set(told.filter((keys) => !checks[keys]))).toEqual(new Set(["Ctrl+P", "Ctrl+M"]));
 });
 
 test("a changed key goes before all others, and its command is named with it", async () => {
