@@ -28,7 +28,7 @@ To begin every session this way, switch on "Source mode" under Settings → Gene
       "A note as a quiet page: nothing to edit, and nothing that you can change by accident.",
     body: `Run "View note in reading mode", or press ⌘E. Links, pictures and recordings work as ever, and the outline in the right sidebar leads to each heading.
 
-Some things show just as written on this page: highlights between equals signs, footnotes, formulas, task boxes and tags.
+Some things show just as written on this page: Bible references without brackets, highlights between equals signs, footnotes, formulas, task boxes and tags.
 
 Press ⌘E until you are back in live preview, and you go on at the same place.`,
   },

@@ -29,13 +29,15 @@ The rest is typed. Begin a line with # and a blank for a heading, with a hyphen 
   {
     id: "verse-references",
     title: "References that link themselves",
-    summary: "Write John 3:16 anywhere in a note, and the passage is a moment away.",
+    summary: "Write John 3:16 in a note, and the passage is a moment away while you write.",
     body: `Quillmarsh knows the books of the Bible with their usual short names. Romans 8:28, Ps 23 and 1 Cor 13:4-7 all work without any marks.
 
 - **Read it** — rest the pointer on a reference for a card with the passage.
 - **Compare** — choose another translation on the card.
 - **Quote it** — click the text on the card, and it stands below the line. A reference with a line to itself gives way to it.
 - **Look deeper** — with a lexicon from the library, marked words tell of the Hebrew or Greek behind them.
+
+On a page to read, only a reference in double square brackets leads to its passage: [[John 3:16]].
 
 Each reference also counts: the heatmap and the chapters themselves show where your notes cite them.`,
   },
