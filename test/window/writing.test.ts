@@ -352,6 +352,18 @@ test("one types on at once, wherever the note came from", async () => {
   await page.getByRole("tab", { name: "Ruth", selected: true }).waitFor();
 });
 
+test("Find and Replace are as wide as each other, in a narrow pane too", async () => {
+  const { page, keys } = await openRuth("One");
+  await keys.press("Control+Shift+H");
+  for (const width of [1600, 1100]) {
+    await page.setViewportSize({ width, height: 700 });
+    const [find, replace] = await Promise.all(
+      ["Find", "Replace"].map((name) => page.getByRole("textbox", { name }).boundingBox()),
+    );
+    expect([replace?.x, replace?.width]).toEqual([find?.x, find?.width]);
+  }
+});
+
 test("a press on a tab or on a note in the list takes the keyboard there", async () => {
   const { page, keys } = await openRuth("One");
   const chapter = page.locator(":focus", { hasText: "In the beginning" });
