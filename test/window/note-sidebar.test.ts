@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { showTheme } from "../harness/pictures";
 import { openStudy } from "../harness/study";
 
 /** The machine may be busy. */
@@ -39,6 +40,31 @@ test("the form and the editor write one note together", async () => {
   await field("place").press("End");
   await keys.type(" in Judah");
   await expectFile("---\nplace: Bethlehem in Judah\n---\n\nOne two three");
+});
+
+test("below properties that go on lies a shade, and no light, in both themes", async () => {
+  const names = Array.from({ length: 12 }, (_, i) => `place-${i}: Moab`);
+  const { page, section, field } = await openNotes({
+    "Ruth.md": `---\n${names.join("\n")}\n---\n`,
+  });
+  await field("place-0").waitFor();
+  for (const theme of ["dark", "light"]) {
+    await showTheme(page, theme);
+    const picture = await section("Properties").locator("> :last-child").screenshot();
+    const [ground, edge] = await page.evaluate(
+      async (bytes) => {
+        const image = await createImageBitmap(new Blob([Uint8Array.from(bytes)]));
+        const drawing = new OffscreenCanvas(image.width, image.height).getContext("2d");
+        drawing?.drawImage(image, 0, 0);
+        // Beside the fields.
+        return [image.height / 2, image.height - 2].map(
+          (y) => drawing?.getImageData(5, Math.floor(y), 1, 1).data[0] ?? Number.NaN,
+        );
+      },
+      [...picture],
+    );
+    expect(edge, theme).toBeLessThan(ground as number);
+  }
 });
 
 test("a field goes on with what is half typed, also when it becomes another", async () => {
