@@ -6,15 +6,19 @@ const SECTION_CHAR_BUDGET = 700;
 const MAX_BULLETS_PER_SLIDE = 5;
 /** A shorter line takes as much room. */
 const CHARS_IN_ROW = 70;
+/** In texts. More short lines in a row are a song with an empty line between any two. */
+const LONGEST_LEAD = 4;
+/** "Verse 2", "[Chorus]" or "The Second Lesson": a short line without a mark at its end. "Amen" ends a prayer. */
+const NAME_RE = /^(?!am[eé]n$).{0,29}[\p{L}\p{M}\p{N})\]]$/iu;
 
 /** A section in pages. Only the first has its title. */
 export function paginateSection(section: SectionSlide): SectionSlide[] {
   let page = { ...section, texts: [] as SlideText[] };
   const pages = [page];
   for (const text of section.texts.flatMap(cutLongText)) {
-    if (page.texts.length > 0 && !fits([...page.texts, text])) {
-      const lead = page.texts.findLastIndex((text) => !leadsIn(text)) + 1;
-      const texts = page.texts.splice(lead || page.texts.length); // it goes with what it leads in
+    const lead = findLead(page.texts);
+    if (lead > 0 && !fits([...page.texts, text])) {
+      const texts = page.texts.splice(lead); // it goes with what it leads in
       page = { kind: "section", title: "", texts, line: (texts[0] ?? text).line };
       pages.push(page);
     }
@@ -29,8 +33,14 @@ function fits(texts: readonly SlideText[]): boolean {
   return points.length <= MAX_BULLETS_PER_SLIDE && size <= SECTION_CHAR_BUDGET;
 }
 
+/** Where on a page the texts begin that lead in what follows them. */
+function findLead(texts: readonly SlideText[]): number {
+  const start = texts.findLastIndex((text) => !leadsIn(text)) + 1;
+  return texts.length - start > LONGEST_LEAD ? texts.length : start;
+}
+
 function leadsIn({ kind, words }: SlideText): boolean {
-  return kind === "heading" || /[:：]$/.test(words);
+  return kind === "heading" || /[:：]$/.test(words) || (kind === "text" && NAME_RE.test(words));
 }
 
 function cutLongText(text: SlideText): SlideText[] {

@@ -10,9 +10,8 @@ const LITERAL_RE = /`([^`]+)`|\\([!-/:-@[-`{-~])/g;
 const LITERAL_PLACE_RE = /\uE000(\d+)\uE000/g;
 /** "[the book][1]", whose address stands elsewhere in the note. */
 const LINK_BY_NAME_RE = /\[([^[\]]+)\]\[[^[\]]*\]/g;
-/** Comments and elements. Several words between such brackets, as in "<John 3:16>", are the person's own. */
-const HTML_RE =
-  /<!--(?:[^<]|<(?!!--))*?-->|<\/?[a-z][\w-]*(?:\s+(?:open|[\w:-]+=[^<>]*))?\s*\/?>/gi;
+/** Several words between such brackets, as in "<John 3:16>", are the person's own. */
+const HTML_RE = /<\/?[a-z][\w-]*(?:\s+(?:open|[\w:-]+=[^<>]*))?\s*\/?>/gi;
 
 /** What a text says to a room: without marks, pictures and HTML but for line breaks. Code stays as it is written. */
 export function sayWords(text: string): string {

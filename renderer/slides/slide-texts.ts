@@ -27,6 +27,18 @@ interface NoteLine {
   line: number;
 }
 
+/** Code, up to its closing fence or the end of the note, code within a line, and escaped signs. */
+const LITERAL_RE =
+  /^[ \t>]*(?<fence>```|~~~).*?(?:\n[ \t>]*\k<fence>[`~]*[ \t]*$|(?!.))|`[^`\n]+`|\\./ms;
+/**
+ * Hidden notes, "%%…%%", and comments of HTML. What is literal is found, too, and stays. "%%" hides a heading
+ * below it only from a line of its own to another, or a stray one would take whole slides away.
+ */
+const HIDDEN_RE = new RegExp(
+  `(?<literal>${LITERAL_RE.source})|%%(?:(?!^#+ ).)*?%%(?!%)|^%%$.*?^%%$|<!--(?:(?!<!--).)*?-->`,
+  "gms",
+);
+
 /** In letters. */
 const LONGEST_HYMN_LINE = 60;
 
@@ -45,6 +57,18 @@ const SILENT_LINES = [
   /^\*\*Audience:\*\*/, // of a sermon from the template: it knows who it is
   TEMPLATE_HINT_RE,
 ];
+
+/** The lines of a text without what it hides, which may be several paragraphs. What that has emptied goes. */
+export function listShownLines(text: string, firstLine: number): NoteLine[] {
+  const written = text.split(/\r?\n/);
+  const shown = text.replace(HIDDEN_RE, (source, literal) => {
+    return literal ?? source.match(/\n[ \t>]*/g)?.join("") ?? "";
+  });
+  return shown
+    .split(/\r?\n/)
+    .map((text, i) => ({ text, line: firstLine + i }))
+    .filter(({ text }, i) => text === written[i] || /[^\s>]/.test(text));
+}
 
 /** The lines of a note as a room reads them: without marks, and without what is meant for the preacher. */
 export function readNoteParts(lines: readonly NoteLine[]): NotePart[] {

@@ -1,6 +1,6 @@
 import { type FrontmatterData, parseFrontmatter } from "../../shared/front-matter";
 import { cutText, paginateSection } from "./pages";
-import { readNoteParts, type SlideText } from "./slide-texts";
+import { listShownLines, readNoteParts, type SlideText } from "./slide-texts";
 
 export type Slide = TitleSlide | SectionSlide | VerseSlide;
 
@@ -46,9 +46,8 @@ export function parseSlides(
 ): Slide[] {
   const { data, end } = parseFrontmatter(content);
   const firstLine = content.slice(0, end).split("\n").length - 1;
-  const lines = content.slice(end).split(/\r?\n/);
   const slides: Slide[] = [];
-  for (const part of readNoteParts(lines.map((text, i) => ({ text, line: firstLine + i })))) {
+  for (const part of readNoteParts(listShownLines(content.slice(end), firstLine))) {
     const { line } = part;
     const section = slides.at(-1);
     if (part.kind === "verse") slides.push(part);

@@ -21,10 +21,10 @@ Arrow keys and the space bar lead through the slides, and so do the buttons belo
 
 - **Title** — the note's name opens the show. A *title* among the properties takes its place, and a *subtitle* stands below.
 - **Sections** — each heading of the first two levels begins a slide.
-- **Points** — list items and paragraphs fill it, and go on on another slide when there are many. The lines of a song stay lines.
+- **Points** — list items and paragraphs fill it, and go on on another slide when there are many. The lines of a song stay lines, and the name of a verse stays with it.
 - **Verses** — a quotation with its reference gets a slide to itself.
 
-What is meant for you alone stays in the note: tags, what a template asks you, the audience of a sermon, and what a recording says.
+What is meant for you alone stays in the note: hidden notes (type / and choose "Comment"), tags, what a template asks you, the audience of a sermon, and what a recording says.
 
 Run "View note as slides" to see them, and go back to the text to change them.`,
   },
