@@ -148,10 +148,10 @@ function drawMarkup(text: string, options: RenderOptions): string {
 
 /**
  * The way from the study's folder to what a link in plain Markdown leads to, as most programs write it.
- * `null` for what lies elsewhere.
+ * `null` for what lies elsewhere, or in the note itself.
  */
 function findWay(address: string, { studyPath, notePath }: RenderOptions): string | null {
-  if (/^\p{Cc}*[a-z][a-z\d+.-]*:/iu.test(address)) return null;
+  if (/^(?:#|\p{Cc}*[a-z][a-z\d+.-]*:)/iu.test(address)) return null;
   const way = decodeAddress(address.replace(/#.*/s, ""));
   const folder = studyPath && notePath && relativePath(studyPath, dirname(notePath));
   const segments = folder && !way.startsWith("/") ? folder.split(/[\\/]/) : [];

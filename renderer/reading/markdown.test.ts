@@ -204,6 +204,11 @@ test.each([
   expect(render(line)).toBe(`<p>${html}</p>`);
 });
 
+test("a link within a note doesn't lead to the folder of that note", () => {
+  const html = renderMarkdown("[a](#b)", { studyPath: "/s", notePath: "/s/Services/Sunday.md" });
+  expect(html).toBe(`<p><a href="#b" ${web}>a</a></p>`);
+});
+
 test("shows a line plain that is full of marks, but no long paragraph", () => {
   const marks = "*a".repeat(1001);
   expect(render(`${marks}\n*a*`)).toBe(
