@@ -70,8 +70,26 @@ test("a run is copied, inserted at the caret and dragged into the note", async (
   await expectNote(QUOTE);
   await page.keyboard.press("Control+a");
   await page.keyboard.type("Amen");
-  await text(36).dragTo(lastLine, { targetPosition: { x: 1, y: 5 } });
+  // By force, as notes take the pointer only once something is dragged.
+  await text(36).dragTo(lastLine, { targetPosition: { x: 1, y: 5 }, force: true });
   await expectNote(`${QUOTE}\n\nAmen`);
+  await lastLine.click(); // after a drop the browser takes the press for held
+  await page.keyboard.press("End");
+  await page.keyboard.type("!");
+  await expectNote(`${QUOTE}\n\nAmen!`);
+});
+
+test("who pulls at a verse that isn't selected writes on where they were in the note", async () => {
+  const { page, text, lastLine, note } = await openJohn();
+  await lastLine.click();
+  await page.keyboard.press("End");
+  const firstLine = await page.getByText("See John").boundingBox();
+  await text(35).hover();
+  await page.mouse.down();
+  await page.mouse.move((firstLine?.x ?? 0) + 20, (firstLine?.y ?? 0) + 5, { steps: 5 });
+  await page.mouse.up();
+  await page.keyboard.type("!");
+  await expect.poll(() => readFile(note, "utf8"), PATIENTLY).toBe(`${STUDY.notes["Tears.md"]}!`);
 });
 
 test("highlights are there after a restart, also when the study was renamed", async () => {

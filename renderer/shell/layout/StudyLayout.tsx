@@ -1,4 +1,4 @@
-import { type ReactNode, useEffectEvent, useLayoutEffect } from "react";
+import { type DragEvent, type ReactNode, useEffectEvent, useLayoutEffect } from "react";
 import type { TabPath } from "../../../shared/workspace";
 import { FloatingHelpButton } from "../../help/FloatingHelpButton";
 import { type DockActions, MacDock } from "../../sidebar/MacDock";
@@ -113,6 +113,7 @@ export function StudyLayout({
       onPointerDownCapture={keepFocusOnPress}
       onMouseDownCapture={keepFocusOnPress}
       onMouseUpCapture={keepWordsOnPress}
+      onDragStartCapture={markDrag}
     >
       <WorkspaceDnd root={root} onMoveTab={actions.onMoveTab}>
         <div className={styles.frame} data-has-update={hasUpdate || undefined}>
@@ -185,4 +186,11 @@ export function StudyLayout({
       )}
     </div>
   );
+}
+
+/** For the style sheet. It holds until the next press: after a drop the browser takes the last one to go on. */
+function markDrag({ currentTarget }: DragEvent): void {
+  currentTarget.toggleAttribute("data-dragging", true);
+  const forget = () => currentTarget.removeAttribute("data-dragging");
+  window.addEventListener("pointerdown", forget, { capture: true, once: true });
 }
