@@ -8,6 +8,7 @@ import {
 } from "@codemirror/state";
 import { Decoration, type DecorationSet, EditorView, ViewPlugin } from "@codemirror/view";
 import { findFrontmatter } from "../../shared/front-matter";
+import { listChanges } from "../notes/editor-binding";
 import { keepWithDocument } from "./document-scan";
 
 /** Where the front matter stands, without the line break behind it; `null` when a note has none. */
@@ -115,25 +116,15 @@ export function endsWithFrontmatter(doc: Text): boolean {
 /** Whether the front matter stays as it is, or goes as a whole. */
 function sparesFrontmatter({ startState, newDoc, changes }: Transaction): boolean {
   const block = findFrontmatterRange(startState.doc);
-  if (!block) return true;
-  let firstChange = Number.POSITIVE_INFINITY;
-  let removed = 0;
-  changes.iterChangedRanges((from, to) => {
-    firstChange = Math.min(firstChange, from);
-    if (from === 0) removed = to;
-  });
-  if (firstChange > block.to || removed >= block.to) return true;
-  if (firstChange < block.to) return false;
+  const [first] = listChanges(changes);
+  if (!block || !first || first.from > block.to) return true;
+  if (first.from < block.to) return first.from === 0 && first.to >= block.to;
   // What removes the line behind it may take the fence's line break, and leave its own.
   return newDoc.lineAt(block.to).to === block.to || endsWithFrontmatter(startState.doc);
 }
 
 function isAddedAtEnd({ startState, changes, docChanged }: Transaction): boolean {
-  let isAddition = docChanged;
-  changes.iterChangedRanges((from) => {
-    isAddition &&= from === startState.doc.length;
-  });
-  return isAddition;
+  return docChanged && listChanges(changes).every(({ from }) => from === startState.doc.length);
 }
 
 /** A range that nobody can see just goes, unless it is the only one. */

@@ -215,15 +215,14 @@ export function markLetters(
     return isBracketed || /[\p{P}\p{S}]/u.test(text);
   };
 
-  const findAddress = (index: number) => {
-    const { address } = letters[index] ?? {};
-    return letters[index - 1]?.address === address ? address : undefined;
-  };
   /** Whether marks round some letters would break an address: they have a place round it, or among a link's words. */
   const breaksAddress = (start: number, end: number) => {
-    const address = findAddress(start);
-    if (address !== findAddress(end)) return true;
-    return address !== undefined && !(letters[start]?.isLabel && letters[end - 1]?.isLabel);
+    const [address, other] = [start, end].map((place) => {
+      const next = letters[place]?.address;
+      return letters[place - 1]?.address === next ? next : undefined;
+    });
+    const isAmongWords = letters[start]?.isLabel && letters[end - 1]?.isLabel;
+    return address !== other || (address !== undefined && !isAmongWords);
   };
 
   /** Where the letters end that a frame can hold from one of them on. */

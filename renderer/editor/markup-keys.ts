@@ -11,6 +11,7 @@ import {
 } from "@codemirror/state";
 import type { Command } from "@codemirror/view";
 import { readLineStart } from "../markdown/line-start";
+import { listChanges } from "../notes/editor-binding";
 import { positionPastFrontmatter } from "./frontmatter";
 import { findSide, isBeforeHeading } from "./hidden-text";
 import { listAround } from "./markdown";
@@ -113,8 +114,15 @@ const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false
 export function goOnWithList({ state, dispatch }: Target): boolean {
   return continueMarkup({
     state,
-    dispatch(transaction) {
-      const { newDoc, newSelection } = transaction;
+    dispatch({ changes, newDoc, newSelection, effects }) {
+      const transaction = state.update({
+        // `countOn` gives the items below their numbers: the library would those of verses, too.
+        changes: listChanges(changes).filter(({ insert }) => !/^\d+$/.test(insert)),
+        selection: newSelection,
+        effects,
+        scrollIntoView: true,
+        userEvent: "input",
+      });
       const line = newDoc.lineAt(newSelection.main.head);
       const hasEnded =
         newDoc.lines === state.doc.lines &&
@@ -159,13 +167,8 @@ export function startNextItem({ state, dispatch }: Target): boolean {
   const isKnown = first === line && listAround(state, line.to).includes("ListItem");
   if (!first || isKnown || item === "" || isInCodeBlock(state, line)) return false;
   if (line.length === length) return leaveEmptyLine({ state, dispatch });
-  const mark = emptyBox(first.text.slice(0, length));
-  dispatch(
-    startLine(
-      state,
-      mark.replace(/\d+/, (number) => `${Number(number) + 1}`),
-    ),
-  );
+  const mark = first.text.slice(0, length).replace(/\d+/, (number) => `${Number(number) + 1}`);
+  dispatch(startLine(state, emptyBox(mark)));
   return true;
 }
 

@@ -115,6 +115,7 @@ test.each([
     "x",
     "1. a\n2. bx‸\n3. d",
   ],
+  ["over an item, and the others stay", "1. a\n«2. b»\n3. c", "2. x", "1. a\n2. x‸\n3. c"],
   ["a number, which stays", "1. a\n«2». b\n3. c", "7", "1. a\n7‸. b\n3. c"],
   ["over all of bold words and more", "**«a** b»", "Q", "**Q‸**"],
   ["a blank over the last of them", "**a «b** c»d", " ", "**a**  ‸d"],
@@ -212,6 +213,10 @@ test.each([
   ["Backspace counts on behind them", "1. a\n2. ‸b\n3. c", "1. a\n   ‸b\n2. c"],
   ["Delete counts none in code", "```\n1. a‸\n2. b\n3. c\n```", "```\n1. a‸2. b\n3. c\n```"],
   ["Delete leaves verses their numbers", "3. a\n7. ‸\n16. b\n18. c", "3. a\n7. ‸b\n18. c"],
+  ["Delete leaves those of a point theirs", "«1. a\n»   3. b\n   7. c", "   3. ‸b\n   7. c"],
+  ["Enter leaves verses theirs", "3. a‸\n4. b\n7. c", "3. a\n4. ‸\n4. b\n7. c"],
+  ["Enter counts on over empty lines", "1. a‸\n\n2. b", "1. a\n\n2. ‸\n\n3. b"],
+  ["Backspace does so too", "1. a\n\n2. ‸\n\n3. b", "1. a\n\n   ‸\n\n2. b"],
   ["Alt-ArrowUp leaves verses theirs", "3. a\n7. b\n16. c‸", "3. a\n16. c‸\n7. b"],
   ["Alt-ArrowDown parts points that count on", "a‸\n1. b\n2. c", "1. b\na‸\n2. c"],
   ["Alt-ArrowUp counts the items anew", "1. a\n2. b‸\n3. c", "1. b‸\n2. a\n3. c"],
@@ -221,10 +226,11 @@ test.each([
   ["Tab begins a line below code", "```\na\n```‸", "```\na\n```\n  ‸"],
   ["Tab puts an item into the one above", "1. a\n2. b‸\n3. c", "1. a\n   1. b‸\n2. c"],
   [
-    "Tab goes on with the verses of a point",
-    "1. a\n   16. x\n2. b‸\n3. c",
-    "1. a\n   16. x\n   17. b‸\n2. c",
+    "Tab goes on with the points of a point",
+    "1. a\n   1. x\n2. b‸\n3. c",
+    "1. a\n   1. x\n   2. b‸\n2. c",
   ],
+  ["Tab leaves verses their numbers", "6. a\n7. b‸\n8. c", "6. a\n   7. b‸\n8. c"],
   ["Tab leaves the marks of a quote in front", "> - a\n> - b‸", "> - a\n>   - b‸"],
   ["Tab goes on with the tabs of a list", "- a\n\t- b\n- c‸", "- a\n\t- b\n\t- c‸"],
   ["Tab knows a tab beside blanks", "- a\n    - b\n\t- c‸", "- a\n    - b\n\t\t- c‸"],
@@ -322,6 +328,15 @@ test.each([
   ["a quote", 'he said "', "he said ‸"],
 ])("undo takes back the change of %s alone", (_name, typed, after) => {
   expect(writeMarkedText(run(type(open("‸"), typed), undo))).toBe(after);
+});
+
+test.each([
+  ["a verse keeps its number", "1. a\n2. ‸", "1. a\n4. b‸"],
+  ["a point takes the next one", "1. a\n2. b\n3. ‸\n4. c", "1. a\n2. b\n3. b‸\n4. c"],
+])("pasted into an empty item %s", (_what, before, after) => {
+  const state = open(before);
+  const pasted = state.update(state.replaceSelection("4. b"), { userEvent: "input.paste" });
+  expect(writeMarkedText(pasted.state)).toBe(after);
 });
 
 test("undo takes back the new numbers together with the edit", () => {
