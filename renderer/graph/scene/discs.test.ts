@@ -3,7 +3,7 @@ import type { GraphNode } from "../../notes/graph-data";
 import { collideRadiusFor } from "../layout/node-size";
 import { startingCamera } from "./camera";
 import { type Disc, type DiscStyle, dressDisc, nodeInnerRadius, sizeDisc } from "./discs";
-import { arrowHead, type NameStyle, paintNames } from "./paint";
+import { arrowHead, type NameStyle, namesAtRest, paintNames } from "./paint";
 import { PALETTES } from "./palettes";
 
 const NODE: GraphNode = {
@@ -96,6 +96,12 @@ test.each<[string, Partial<NameStyle>, string[]]>([
     dress({ ...NODE, name, degree: name === "Naomi" ? 9 : 1 }, {}),
   );
   expect(listPainted(discs, style).map(({ text }) => text)).toEqual(names);
+});
+
+test("the names of 300 notes can be read from afar, those of thousands show nearby", () => {
+  const afar = { ...startingCamera({ width: 1280, height: 800 }), zoom: 0.25 };
+  expect(namesAtRest(300, afar)).toEqual({ alpha: 0.85, scale: 4.4, areApart: true });
+  expect(namesAtRest(3000, afar).alpha).toBe(0);
 });
 
 test("shows a long name in lines while the pointer rests on its disc", () => {

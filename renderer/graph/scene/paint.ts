@@ -31,7 +31,7 @@ const READABLE_SIZE = 11;
 /** A name that would be smaller in its disc, in px of the page, stands below it. */
 const MIN_INNER_SIZE = 7;
 /** Among so few nodes there is room for names that can be read, however far away they are. */
-const FEW_NODES = 100;
+const FEW_NODES = 500;
 /** In a disc, whose colour is a bright one. */
 const INNER_TEXT = 0x1a1610;
 /** From far away lines would get too thin to be seen. */
