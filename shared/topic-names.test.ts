@@ -4,6 +4,8 @@ import { pathAfterTopicRename, reconciledNoteName } from "./topic-names";
 test.each([
   ["Grace/Grace — Psalm 23.md", "Mercy/Mercy — Psalm 23.md"],
   ["Grace/Notes/Grace — a — b.md", "Mercy/Notes/Mercy — a — b.md"],
+  ["Grace/Grace.md", "Mercy/Mercy.md"],
+  ["Grace/Notes/Grace.md", "Mercy/Notes/Grace.md"],
   ["Grace/grace — Psalm 23.md", "Mercy/grace — Psalm 23.md"],
   ["Grace/Grace — map.excalidraw", "Mercy/Grace — map.excalidraw"],
   ["Grace", "Mercy"],

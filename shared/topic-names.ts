@@ -8,17 +8,18 @@ export const TOPICS_ROOT_NAME = "Topics";
 const SEPARATOR = " — ";
 
 /**
- * Where a note or folder lies once its topic's folder has another path. The notes in the folder
- * whose names begin with the topic take the new one. What lies elsewhere stays where it is.
+ * Where a note or folder lies once its topic's folder has another path. The topic's overview, which is called
+ * like it, and the notes in the folder whose names begin with the topic take the new one. What lies elsewhere
+ * stays where it is.
  */
 export function pathAfterTopicRename(path: string, topicPath: string, newPath: string): string {
   if (!isWithin(topicPath, path)) return path;
   const moved = newPath + path.slice(topicPath.length);
-  const prefix = basename(topicPath) + SEPARATOR;
+  const topic = basename(topicPath);
   const name = basename(path);
-  if (!isMarkdownName(name) || !name.startsWith(prefix) || path === topicPath) return moved;
-  const title = name.slice(prefix.length);
-  return moved.slice(0, -name.length) + basename(newPath) + SEPARATOR + title;
+  const isOverview = path.slice(topicPath.length + 1) === `${topic}.md`;
+  if (!isOverview && !(isMarkdownName(name) && name.startsWith(topic + SEPARATOR))) return moved;
+  return moved.slice(0, -name.length) + basename(newPath) + name.slice(topic.length);
 }
 
 /**

@@ -98,17 +98,29 @@ test("links to the notes that a topic's new name renames lead there still", asyn
   await addFiles(files);
   await expect(renameTopic(join(study, "Topics/Grace"), "Mercy")).resolves.toMatchObject({
     updatedNotes: 0,
-    renamedFiles: 1,
+    renamedFiles: 2,
   });
   expect(await readStudy()).toEqual({
-    "Topics/Mercy/Grace.md": "[[Mercy — John 1.14|John 1:14]], [[Overview]]",
+    "Topics/Mercy/Mercy.md": "[[Mercy — John 1.14|John 1:14]], [[Overview]]",
     "Topics/Mercy/Mercy — John 1.14.md": "Text",
     "Topics/Mercy/Overview.md": "[[Topics/Mercy/Mercy — John 1.14#Word]]",
     "Sermons/Grace — John 1.14.md": "A namesake",
     "Sermons/Mark.md": "[[grace — john 1.14]]",
-    "Other.md": "![[Topics/Mercy/Mercy — John 1.14]] [[Grace]]",
+    "Other.md": "![[Topics/Mercy/Mercy — John 1.14]] [[Mercy]]",
   });
   expect(announced()).toContain("Other.md");
+});
+
+test("links to a topic's overview, and to another note of its new name, lead there still", async () => {
+  await addFiles({
+    "Sermons/Tears.md": "[[Jesus Wept|Why?]] [[Tears]]",
+    "Topics/Jesus Wept/Jesus Wept.md": "[[Jesus Wept#Text]] [[tears]]",
+  });
+  await renameTopic(join(study, "Topics/Jesus Wept"), "Tears");
+  expect(await readStudy()).toEqual({
+    "Sermons/Tears.md": "[[Topics/Tears/Tears|Why?]] [[Tears]]",
+    "Topics/Tears/Tears.md": "[[Topics/Tears/Tears#Text]] [[Sermons/Tears]]",
+  });
 });
 
 test.each([

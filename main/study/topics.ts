@@ -57,8 +57,8 @@ export async function createTopic(studyRoot: string, name?: string): Promise<str
 }
 
 /**
- * Renames a topic's folder, the topic in the front matter of the whole study's notes, and the notes
- * in the folder whose names begin with the topic. Links lead to these under their new names. `isBegun`
+ * Renames a topic's folder, the topic in the front matter of the whole study's notes, its overview, and the
+ * notes in the folder whose names begin with the topic. Links lead to these under their new names. `isBegun`
  * tells that some notes have the new name already.
  */
 export async function renameTopic(
@@ -177,14 +177,28 @@ export async function finishRenaming(): Promise<void> {
 /** No link can name a note with one of these. */
 const UNLINKABLE_RE = /[#[\]]/;
 
-/** Returns what writes new names into a note's links, where they lead to notes that get one. */
+/** Returns what lets a note's links lead where they did, once notes have their new paths. */
 function makeLinkRenamer(notes: NoteIndex, findNewPath: (path: string) => string) {
+  const renamed = notes.files.map((file) => {
+    const path = findNewPath(file.path);
+    return { ...file, path, name: basename(path) };
+  });
+  const newNotes = buildIndex(notes.rootPath, renamed);
   return (path: string, text: string): string =>
     text.replace(WIKILINK_RE, (link, target: string) => {
       const note = resolveLink(target, path, notes);
-      const newPath = note && findNewPath(note.path);
-      if (!newPath || basename(newPath) === note.name) return link;
-      const way = target.includes("/") ? relativePath(notes.rootPath, newPath) : basename(newPath);
+      if (!note) return link;
+      const newPath = findNewPath(note.path);
+      const name = basename(newPath);
+      const isWay = target.includes("/");
+      // A way to a folder's old name still leads to its notes, by their own.
+      const leadsThere = isWay
+        ? name === note.name
+        : resolveLink(target, findNewPath(path), newNotes)?.path === newPath;
+      if (leadsThere) return link;
+      // Where a note is called so already, the name alone may lead to that one.
+      const hasNamesake = resolveLink(name, path, notes) !== null;
+      const way = isWay || hasNamesake ? relativePath(notes.rootPath, newPath) : name;
       if (!way || UNLINKABLE_RE.test(way)) return link;
       return `[[${stripMarkdownExt(way)}${link.slice(2 + target.length)}`;
     });

@@ -10,7 +10,7 @@ export const organizing: readonly CategoryArticle[] = [
 
 - **Add a note** — a right click on the topic offers "New note in topic".
 - **Let a note belong to several** — name them under *topics* in its properties.
-- **Rename** — "Rename topic…" also changes the name in the properties of all its notes, the notes that are named for it, and the links to these.
+- **Rename** — "Rename topic…" also changes the name in the properties of all its notes, its overview, the notes that are named for it, and the links to these.
 
 Notes that belong to no topic are fine, too: they stay in view above the topics.`,
   },
