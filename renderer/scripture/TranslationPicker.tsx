@@ -13,7 +13,7 @@ interface TranslationPickerProps {
   /** Of the current one, in any case of letters. */
   translationId: string;
   onChange: (id: string) => void;
-  /** What the text on the page is from: another translation answers for one that can't be read. */
+  /** What the text on the page says it is from: the built-in one answers for one that can't be read. */
   shownLabel?: string;
   /** Whether the list begins below the button's left edge instead of ending below its right one. */
   opensToRight?: boolean;
@@ -30,7 +30,8 @@ export function TranslationPicker({
   const buttonRef = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const current = translations.find(({ id }) => id === translationId.toLowerCase());
-  const label = shownLabel ?? current?.abbrev ?? translationId.toUpperCase();
+  const shown = translations.find(({ abbrev }) => abbrev === shownLabel) ?? current;
+  const label = shown?.abbrev ?? shownLabel ?? translationId.toUpperCase();
   if (translations.length <= 1) return <span className={styles.chip}>{label}</span>;
   return (
     <>
