@@ -26,8 +26,8 @@ test("names a note by topic and verse, long topics cut short", () => {
   expect(buildVerseNoteBaseName(verse, "x".repeat(61))).toBe(`${"x".repeat(60)}… — John 3.16`);
 });
 
-test("quotes verses line by line with their source", () => {
-  const verses = [{ text: " For God so loved " }, { text: "For God sent not" }];
+test("quotes verses line by line with their source, without those that are left out", () => {
+  const verses = [{ text: " For God so loved " }, { text: "" }, { text: "For God sent not" }];
   expect(formatVerseAsBlockquote({ ...verse, endVerse: 17 }, verses)).toBe(
     "> For God so loved\n> For God sent not\n— [[John 3:16-17]] (KJV)",
   );

@@ -23,13 +23,16 @@ export function buildVerseNoteBaseName(ref: VerseRef, topicName?: string): strin
   return `${topic} — ${verse}`;
 }
 
-/** Verses as a quotation, a line each, with their source as a link below. */
+/**
+ * Verses as a quotation, a line each, with their source as a link below. Those that the translation leaves out
+ * have no words, and no line.
+ */
 export function formatVerseAsBlockquote(
   ref: VerseRef,
   verses: readonly Pick<PlainVerse, "text">[],
   translation = "KJV",
 ): string {
-  const lines = verses.map(({ text }) => `> ${text.trim()}`);
+  const lines = verses.flatMap(({ text }) => (text.trim() === "" ? [] : `> ${text.trim()}`));
   return [...lines, `— [[${formatVerseSpec(ref)}]] (${translation})`].join("\n");
 }
 
