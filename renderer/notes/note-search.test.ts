@@ -73,6 +73,39 @@ test.each([
 });
 
 test.each([
+  ["a word left out", "filled his belly with husks that the swine did eat", "Prodigal"],
+  ["another word", "he would gladly have filled his belly with the husks", "Prodigal"],
+  ["two words swapped", "he fain would have filled his belly with the husks", "Prodigal"],
+  ["a letter left out", "甚至将他的独子赐给他们", "Han"],
+])("finds a sentence with %s, and shows it", async (_name, query, name) => {
+  const words = "He would with the husks, that he have his belly: filled did eat the swine. ";
+  const index = await buildSearchIndex("/study", [
+    { path: "/study/He would fain.md", content: `${words} 他们赐给独子他的` },
+    {
+      path: "/study/Prodigal.md",
+      content: `${"The husks he had. ".repeat(99)}He would fain have filled his belly with the husks that the swine did eat`,
+    },
+    { path: "/study/Han.md", content: `${"他们".repeat(99)}，甚至将他的独生子赐给他们` },
+  ]);
+  const [hit] = search(index, query);
+  expect(hit?.name).toBe(name);
+  expect(hit?.snippet.find(({ highlight }) => highlight)?.text).toMatch(
+    /belly with|that the swine|他的独/,
+  );
+});
+
+test("finds key words where they say most, not where some stand side by side", async () => {
+  const index = await buildSearchIndex("/study", [
+    { path: "/study/Ravens.md", content: `Bread and flesh. ${"And they went on. ".repeat(30)}` },
+    {
+      path: "/study/Manna.md",
+      content: "The manna was like coriander seed, and it was their bread",
+    },
+  ]);
+  expect(names(index, "bread and manna")).toEqual(["Manna", "Ravens"]);
+});
+
+test.each([
   ["an apostrophe, however it is written", "israel's", "The king is Israel’s own", "Israel’s"],
   ["an accent, however it is stored", "k\u00e9sed", "Mercy is Ke\u0301sed", "K\u00e9sed"],
 ])("marks a word with %s", async (_name, query, content, word) => {

@@ -3,7 +3,7 @@ import { foldLetters, foldText } from "../../shared/fold-letters";
 import { parseFrontmatter } from "../../shared/front-matter";
 import { noteName, relativePath } from "../../shared/paths";
 import type { FileReadResult } from "../../shared/study";
-import { extractTerms, listSpellings } from "./search-query";
+import { extractTerms, listSpellings, spaceLetters, UNSPACED_RE } from "./search-query";
 import { forEachInSlices } from "./slices";
 import { buildSnippet, countMatches, type SnippetSegment } from "./snippets";
 
@@ -41,11 +41,11 @@ const LONGEST_DOC = 50_000;
 // could not be found.
 const WORD_RE = /[^\s\p{Z}\p{P}=`~|^<>$+]+/gu;
 
-/** Chinese, Japanese, Thai, Lao, Khmer and Burmese, which have no blanks between their words. */
-const UNSPACED_RE =
-  /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu;
+const NO_LETTER = "[^\\p{L}\\p{M}\\p{N}]";
+const BETWEEN_WORDS_RE = new RegExp(`${NO_LETTER}+`, "gu");
 
-const BETWEEN_WORDS_RE = /[^\p{L}\p{M}\p{N}]+/gu;
+/** Of the notes with its words. Few sentences stand further down, and to look into all would take too long. */
+const MOST_COMPARED = 500;
 
 /** Words up to this length are taken as they are typed: one letter away from "the" are dozens. */
 const LONGEST_EXACT_WORD = 3;
@@ -126,55 +126,71 @@ export function updateSearchDoc({ saved }: NoteSearchIndex, path: string, text: 
 }
 
 /**
- * The notes with any of the query's words, or one like it, the best first. Those that hold all of them together, as
- * they are typed, stand before the others.
+ * The notes with any of the query's words, or one like it, the best first. Nobody remembers a sentence to the
+ * letter, so those come before the others in which most of its words stand side by side as they are typed.
  */
 export function search(index: NoteSearchIndex, query: string): SearchHit[] {
   if (query.trim() === "") return [];
   takeInSaved(index);
   const terms = Array.from(new Set(extractTerms(foldLetters(query)).flatMap(listSpellings)));
   // An "s" by itself would be found in every note, as the beginning of some word.
-  const asked = query.replace(ELIDED_LETTER_RE, " ");
-  const found = index.docs.search(asked);
-  const parts = listWords(asked, cutIntoWholePairs);
-  const asTyped = joinWords(query);
-  const phrase = makePhraseRe(asTyped);
-  const together = found.filter(
-    ({ terms, words }) =>
-      // The quickest question first: few notes have each word, and fewer have them in this order.
-      parts.every((part) => terms.some((term) => term.startsWith(part))) &&
-      words.includes(asTyped) &&
-      phrase.test(words),
-  );
+  const found = index.docs.search(query.replace(ELIDED_LETTER_RE, " "));
+  const typed = joinWords(query).trimEnd(); // the last word may be half typed
+  const pairs = Array.from(typed.matchAll(/(?=( \S+ \S+ ?))/g), ([, pair = ""]) => pair);
   const hits = new Map<string, SearchHit>();
-  const add = (docs: readonly SearchResult[], question: Question) => {
-    for (const { path, name, score } of docs) {
-      // A long note counts by its best part.
-      if (!hits.has(path)) hits.set(path, new FoundNote(path, name, score, question));
+  const add = (doc: SearchResult, typed: string) => {
+    const { path, name, score } = doc;
+    // A long note counts by its best part.
+    if (!hits.has(path)) {
+      hits.set(path, new FoundNote(path, name, score, { index, doc, terms, typed }));
     }
   };
-  add(together, { index, terms, phrase });
-  add(found, { index, terms, phrase: null });
+  const compared = found
+    .slice(0, MOST_COMPARED)
+    .map((doc) => ({ doc, count: countNeighbours(doc.words, typed, pairs) }))
+    .sort((a, b) => b.count - a.count);
+  for (const { doc, count } of compared) add(doc, count > 0 ? typed : "");
+  for (const doc of found.slice(MOST_COMPARED)) add(doc, "");
   return Array.from(hits.values());
 }
 
-/** A text's words, folded, with one blank between them, whatever signs and line ends stand there. */
+/** A text's words, folded, with one blank around each, whatever signs and line ends stand there. */
 function joinWords(text: string): string {
-  return foldLetters(text).replace(BETWEEN_WORDS_RE, " ").trim();
+  return ` ${spaceLetters(foldLetters(text)).replace(BETWEEN_WORDS_RE, " ").trim()} `;
 }
 
-/** Finds joined words in any folded text: from a word's beginning, where a blank tells where that is. */
-function makePhraseRe(words: string): RegExp {
-  const start = words.search(UNSPACED_RE) === 0 ? "" : "(?<![\\p{L}\\p{M}\\p{N}])";
-  return new RegExp(start + words.replaceAll(" ", BETWEEN_WORDS_RE.source), "u");
+/** How many of the typed words stand side by side; 0 for half of them or less, as any text has "bread and". */
+function countNeighbours(words: string, typed: string, pairs: readonly string[]): number {
+  let missing = 0;
+  for (const pair of pairs) {
+    if (!words.includes(pair) && 2 * ++missing >= pairs.length) return 0;
+  }
+  const areTogether = missing === 0 && words.includes(typed);
+  return pairs.length - missing + Number(areTogether);
+}
+
+/** Finds in a folded text the most of the typed words that its joined words hold together. */
+function makePassageRe(typed: string, words: string): RegExp {
+  const all = typed.trim().split(" ");
+  let passage: readonly string[] = [];
+  for (let end = 1; end <= all.length; end++) {
+    const longer = all.slice(end - passage.length - 1, end);
+    if (words.includes(` ${longer.join(" ")}`)) passage = longer;
+  }
+  // Each word before the place where it may begin, as it is found much faster.
+  const start = `^|${NO_LETTER}|${UNSPACED_RE.source}`;
+  const found = passage.map((word) => `${word}(?<=(?:${start})${word})`);
+  return new RegExp(found.join(`${NO_LETTER}*`), "u");
 }
 
 /** What an excerpt is to show, and where that is written. */
 interface Question {
   index: NoteSearchIndex;
+  /** The note, or the best part of a long one. */
+  doc: SearchResult;
   terms: readonly string[];
-  /** Finds all of them together in a folded text, where they stand so. */
-  phrase: RegExp | null;
+  /** The query's joined words, where most of them stand side by side; else "". */
+  typed: string;
 }
 
 /** A common word is in every note, and a list shows a few: each is looked at when it is shown. */
@@ -200,16 +216,19 @@ class FoundNote implements SearchHit {
   }
 
   #findPlaces() {
-    this.#places ??= findPlaces(readText(this.#question.index, this.path), this.#question);
+    this.#places ??= findPlaces(this.#question);
     return this.#places;
   }
 }
 
 /** The excerpt shows the properties above a note only for a word that stands nowhere else. */
-function findPlaces(
-  text: string,
-  { terms, phrase }: Question,
-): Pick<SearchHit, "snippet" | "matchCount"> {
+function findPlaces({
+  index,
+  doc,
+  terms,
+  typed,
+}: Question): Pick<SearchHit, "snippet" | "matchCount"> {
+  const text: string = doc.content.normalize("NFC");
   const { end } = parseFrontmatter(text);
   const above = foldLetters(text.slice(0, end));
   const body = text.slice(end);
@@ -222,12 +241,16 @@ function findPlaces(
   );
   const countInBody = countMatches(folded.text, parts);
   const countAbove = countMatches(above, parts);
-  const [passage] = phrase?.exec(folded.text) ?? [];
+  const countsElsewhere = findDocs(index, doc.path)
+    .filter(({ id }) => id !== doc.id)
+    .map(({ content }) => countMatches(foldLetters(content), parts));
+  const [passage] = makePassageRe(typed, doc.words).exec(folded.text) ?? [];
   const snippet =
     countInBody === 0 && countAbove > 0
       ? buildSnippet(text, parts)
       : buildSnippet(body, passage ? [passage] : parts, { folded });
-  return { snippet, matchCount: countInBody + countAbove };
+  const matchCount = countsElsewhere.reduce((sum, count) => sum + count, countInBody + countAbove);
+  return { snippet, matchCount };
 }
 
 /** The words of a text as the index compares them. What has no blanks between its words is cut up. */
@@ -292,11 +315,4 @@ function getDoc({ docs }: NoteSearchIndex, id: string): SearchDoc | undefined {
 
 function docId(path: string, part: number): string {
   return part === 0 ? path : `${path}\0${part}`;
-}
-
-function readText(index: NoteSearchIndex, path: string): string {
-  return findDocs(index, path)
-    .map(({ content }) => content)
-    .join("")
-    .normalize("NFC");
 }

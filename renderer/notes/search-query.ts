@@ -31,6 +31,15 @@ export function extractTerms(query: string): string[] {
   return lowerCaseInPlace(query).match(TERM_RE) ?? [];
 }
 
+/** Chinese, Japanese, Thai, Lao, Khmer and Burmese, which have no blanks between their words. */
+export const UNSPACED_RE =
+  /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu;
+
+/** Puts blanks around each of their letters, as nothing else tells where a word begins. */
+export function spaceLetters(text: string): string {
+  return text.replace(UNSPACED_RE, (run) => ` ${Array.from(run).join(" ")} `);
+}
+
 /** A word as it may stand in a text: books and our editor write another apostrophe than keyboards. */
 export function listSpellings(term: string): string[] {
   const plain = term.replaceAll("’", "'");

@@ -63,6 +63,28 @@ test.each([
   },
 );
 
+test("finds words that have no blanks between them", async () => {
+  const texts = [
+    "　神爱世人，甚至将他的独生子赐给他们，叫一切信他的，不至灭亡，反得永生。",
+    "生命在他里头，直到永远。因信　神",
+    "เพราะว่าพระเจ้าทรงรักโลก",
+  ];
+  const index = await buildBibleSearchIndex(
+    texts.map((text, i) => ({ book: "John", chapter: 3, verse: i + 1, text, translation: "" })),
+    BOOKS,
+  );
+  const found = (query: string) => searchBibleVerses(index, query).map(({ ref }) => ref.verse);
+  expect(["永生", "世人 永生", "信神", "พระเจ้า", "生永"].map(found)).toEqual([
+    [1],
+    [1],
+    [2],
+    [3],
+    [],
+  ]);
+  const [hit] = searchBibleVerses(index, "永生");
+  expect(hit?.snippet.find(({ highlight }) => highlight)?.text).toBe("永生");
+});
+
 test("a verse that answers two groups stands above those that answer one", async () => {
   const both = await search("love hope");
   const either = await search("love, hope");
