@@ -7,6 +7,7 @@ import {
   relativePath,
   stripDisplayExt,
   stripMarkdownExt,
+  toFileName,
 } from "./paths";
 
 test.each([
@@ -55,4 +56,14 @@ test("names notes, and in mixed lists canvases, without their extension", () => 
   const names = ["Grace.MARKDOWN", "Map.excalidraw", "Acts 2.1"];
   expect(names.map(stripMarkdownExt)).toEqual(["Grace", "Map.excalidraw", "Acts 2.1"]);
   expect(names.map(stripDisplayExt)).toEqual(["Grace", "Map", "Acts 2.1"]);
+});
+
+test.each([
+  ["a question", "Who is my neighbour?", "Who is my neighbour"],
+  ["a verse and what it says", 'Romans 8:28: "for good"', "Romans 8.28 for good"],
+  ["a date", "12/24/2026", "12-24-2026"],
+  ["two sides", "Law / Grace", "Law Grace"],
+  ["nothing but signs", "???", ""],
+])("calls a file after %s", (_name, title, fileName) => {
+  expect(toFileName(title)).toBe(fileName);
 });

@@ -90,6 +90,23 @@ export function sanitizeFilename(name: string): string {
   return name.replace(/[\\/:*?"<>|]/g, "").trim();
 }
 
+/**
+ * A typed name as a file can have it: "Romans 8:28" is called "Romans 8.28" there, as are the notes that are
+ * made of a verse.
+ */
+export function withVerseDots(name: string): string {
+  return name.replace(/(?<=\d):(?=\d)/g, ".");
+}
+
+/**
+ * A typed title as a file can have it, without the signs that no name holds: "Law / Grace?" is called "Law Grace"
+ * there, and "12/24" "12-24".
+ */
+export function toFileName(title: string): string {
+  const name = withVerseDots(title).replace(/(?<=\d)\/(?=\d)/g, "-");
+  return sanitizeFilename(name).replace(/\s+/g, " ");
+}
+
 /** Without separators at the end, but for those of a root: "/" and "C:\". */
 function trimEnd(path: string): string {
   const trimmed = path.replace(/[\\/]+$/, "");

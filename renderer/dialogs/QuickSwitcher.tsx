@@ -1,8 +1,7 @@
 import { foldLetters } from "../../shared/fold-letters";
 import { nameKey } from "../../shared/name-key";
-import { stripMarkdownExt } from "../../shared/paths";
+import { stripMarkdownExt, toFileName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
-import { toFileName } from "../notes/note-names";
 import { defaultFilter } from "./default-filter";
 import { FOLDED_SHARE } from "./fuzzy-match";
 import { SuggestModal } from "./SuggestModal";
@@ -49,7 +48,7 @@ function scoreFile(query: string, file: StudyTreeNode): number {
   const score = defaultFilter(query, file, () => text);
   if (score > 0) return score;
   const scoreFolded = (typed: string) => defaultFilter(foldLetters(typed), file, () => folded);
-  return (scoreFolded(query) || scoreFolded(title)) * FOLDED_SHARE;
+  return (scoreFolded(query) || scoreFolded(title || query)) * FOLDED_SHARE;
 }
 
 function readSearchTexts(file: StudyTreeNode): { text: string; folded: string } {

@@ -31,7 +31,9 @@ test.each([
   ["what lies in a folder", "psalms", ["Éden", "Fear"]],
   ["a label before a folder", "zion", ["Zion", "Ruth 4"]],
   ["a name without its accents", "eden", ["Éden"]],
+  ["a name by the title that it was given", "Ruth 4?", ["Ruth 4"]],
   ["nothing", "qqq", []],
+  ["nothing for a sign that no name holds", "?", []],
 ])("ranks %s", (_name, query, labels) => {
   const entries = prepareEntries(PATHS, (path) => ({
     label: path.split("/").at(-1) ?? "",

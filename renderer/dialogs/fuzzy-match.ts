@@ -1,7 +1,7 @@
 import { compareByName } from "../../shared/by-name";
 import { foldLetters } from "../../shared/fold-letters";
 import { nameKey } from "../../shared/name-key";
-import { stripMarkdownExt } from "../../shared/paths";
+import { stripMarkdownExt, toFileName } from "../../shared/paths";
 import type { StudyTreeNode } from "../../shared/study";
 
 /*
@@ -55,7 +55,8 @@ export function prepareEntries<Entry>(
   return entries
     .map((entry) => {
       const { label, folder } = describe(entry);
-      return { entry, label, folder, lowerLabel: nameKey(label), foldedLabel: foldLetters(label) };
+      const name = toFileName(label); // other programs may have kept its signs
+      return { entry, label, folder, lowerLabel: nameKey(name), foldedLabel: foldLetters(name) };
     })
     .sort((a, b) => compareByName(a.label, b.label));
 }
@@ -73,9 +74,11 @@ export function rankEntries<Entry>(
   query: string,
 ): RankedEntry<Entry>[] {
   const wanted = nameKey(query.trim());
-  const folded = foldLetters(wanted);
+  // What is typed may be a title, with signs that no file's name holds: "Who is my neighbour?"
+  const title = nameKey(toFileName(query)) || wanted;
+  const folded = foldLetters(title);
   const scoreLabel = ({ lowerLabel, foldedLabel }: RankedEntry<Entry>) => {
-    const score = scoreLower(wanted, lowerLabel);
+    const score = scoreLower(title, lowerLabel);
     return score > 0 ? score : scoreLower(folded, foldedLabel) * FOLDED_SHARE;
   };
   const folderScores = new Map<string, number>(); // many entries share one

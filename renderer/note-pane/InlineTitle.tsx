@@ -6,8 +6,7 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
-import { noteName } from "../../shared/paths";
-import { toFileName } from "../notes/note-names";
+import { noteName, toFileName } from "../../shared/paths";
 import styles from "./InlineTitle.module.css";
 
 interface InlineTitleProps {

@@ -1,5 +1,3 @@
-import { sanitizeFilename } from "../../shared/paths";
-
 /** Files that links name besides notes. Any other dot belongs to a note's name: "Acts 2.1". */
 const OTHER_FILE_RE =
   /\.(excalidraw|png|jpe?g|gif|webp|svg|bmp|avif|pdf|mp3|m4a|wav|ogg|flac|aac|opus|mp4|mov|webm|mkv|m4v|avi|docx?|odt|rtf|txt|xlsx?|ods|csv|pptx?|odp|epub|html?|zip)$/i;
@@ -16,23 +14,6 @@ export function canNameNote(target: string): boolean {
   return (
     name !== "" && !isHidden && !isTooLong && !OTHER_FILE_RE.test(name) && !leavesFolder(segments)
   );
-}
-
-/**
- * A typed name as a file can have it: "Romans 8:28" is called "Romans 8.28" there, as are the notes that are
- * made of a verse.
- */
-export function withVerseDots(name: string): string {
-  return name.replace(/(?<=\d):(?=\d)/g, ".");
-}
-
-/**
- * A typed title as a file can have it, without the signs that no name holds: "Law / Grace?" is called "Law Grace"
- * there, and "12/24" "12-24".
- */
-export function toFileName(title: string): string {
-  const name = withVerseDots(title).replace(/(?<=\d)\/(?=\d)/g, "-");
-  return sanitizeFilename(name).replace(/\s+/g, " ");
 }
 
 /** What no link can hold in its target: a heading begins at "#". */

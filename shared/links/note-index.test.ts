@@ -9,6 +9,9 @@ const FILES = [
   "Notes/Psalm 23.md",
   "Notes/Ke\u0301sed.md", // its "é" in two characters, as macOS stores it
   "Plan.excalidraw",
+  "Notes/Who is my neighbour.md",
+  "Notes/Law Grace.md",
+  "Notes/Isaiah 5.3.md",
   "x.markdown",
   "x.md",
 ];
@@ -36,6 +39,15 @@ test.each([
   ["the namesake in the same folder", "Topic", "c/y.md", "c/Topic.md"],
   ["the first namesake from elsewhere", "Topic", "z.md", "a/b/Topic.md"],
   ["the first namesake from the root", "Topic", "", "a/b/Topic.md"],
+  [
+    "a title with a sign that no name holds",
+    "who is my neighbour?",
+    "z.md",
+    "Notes/Who is my neighbour.md",
+  ],
+  ["a title with a slash", "Law / Grace", "z.md", "Notes/Law Grace.md"],
+  ["no note for a verse", "Isaiah 5:3", "z.md", null],
+  ["nothing for a sign alone", "?", "z.md", null],
   ["nothing for an unknown name", "Psalm 24", "z.md", null],
   ["nothing for blanks", "  ", "z.md", null],
   ["nothing for an extension alone", ".md", "z.md", null],

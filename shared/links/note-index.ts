@@ -1,4 +1,4 @@
-import { relativePath, stripMarkdownExt, toSlashes } from "../paths";
+import { relativePath, stripMarkdownExt, toFileName, toSlashes } from "../paths";
 import type { StudyTreeNode } from "../study";
 
 /** The files of a study, to be found by what links call them. */
@@ -58,10 +58,13 @@ function mapNames(files: StudyTreeNode[]): Map<string, StudyTreeNode[]> {
   return byBasename;
 }
 
+/** "Isaiah 5:3" is that verse, and no note "Isaiah 5.3". */
+const VERSE_RE = /\d:\d/;
+
 /**
- * The file that a link names: by its path from the root, else by its name alone in any letter case.
- * Of several with this name it is the one nearest to the note that holds the link, the first of the
- * tree among equals.
+ * The file that a link names: by its path from the root, else by its name alone in any letter case, else by its
+ * title, which may have signs that no file's name holds. Of several with this name it is the one nearest to the
+ * note that holds the link, the first of the tree among equals.
  */
 export function resolveLink(
   target: string,
@@ -74,7 +77,8 @@ export function resolveLink(
   if (exact) return exact;
 
   const name = path.slice(path.lastIndexOf("/") + 1).toLowerCase();
-  const namesakes = byBasename.get(name) ?? [];
+  const title = VERSE_RE.test(path) ? "" : toFileName(path).toLowerCase();
+  const namesakes = byBasename.get(name) ?? byBasename.get(title) ?? [];
   if (namesakes.length <= 1) return namesakes[0] ?? null;
   const source = pathInStudy(rootPath, sourcePath);
   const nearness = namesakes.map((file) =>

@@ -1,3 +1,4 @@
+import { resolveLink } from "../../../shared/links/note-index";
 import { parseWikilinks } from "../../../shared/links/note-text";
 import { basename, noteName, stripMarkdownExt, toSlashes } from "../../../shared/paths";
 import { broadcastNavigate } from "../../frame/window-requests";
@@ -150,9 +151,8 @@ async function targetExistsInStudy(target: string, context: ToolContext): Promis
     const absolutePath = await safeJoinForPreview(context, path);
     if (absolutePath !== null && (await exists(absolutePath))) return true;
   }
-  const wanted = basename(link).toLowerCase();
-  const files = context.graph.snapshot?.fileMeta.keys() ?? [];
-  return Array.from(files).some((path) => noteName(path).toLowerCase() === wanted);
+  const { links } = context.graph;
+  return links !== null && resolveLink(target, context.studyRoot, links.notes) !== null;
 }
 
 /** A path as links have it. */

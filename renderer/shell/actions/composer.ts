@@ -1,8 +1,8 @@
 import { parseFrontmatter } from "../../../shared/front-matter";
-import { isMarkdownName, joinPath, noteName } from "../../../shared/paths";
+import { isMarkdownName, joinPath, noteName, toFileName } from "../../../shared/paths";
 import type { StudyTreeNode } from "../../../shared/study";
 import type { EditorHandle } from "../../editor/editor-handle";
-import { explainUnlinkable, toFileName, UNLINKABLE_RE } from "../../notes/note-names";
+import { explainUnlinkable, UNLINKABLE_RE } from "../../notes/note-names";
 import { errorText } from "../../ui/error-text";
 import type { Toast } from "../../ui/toasts";
 

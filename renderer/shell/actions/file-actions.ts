@@ -6,13 +6,14 @@ import {
   joinPath,
   relativePath,
   stripDisplayExt,
+  toFileName,
+  withVerseDots,
 } from "../../../shared/paths";
 import type { TopicReconcileResult, TopicRenameResult } from "../../../shared/study";
 import { TOPICS_ROOT_NAME } from "../../../shared/topic-names";
 import type { TabPath } from "../../../shared/workspace";
 import type { Dialogs } from "../../dialogs/dialogs";
 import type { NoteViews } from "../../note-pane/note-views";
-import { toFileName, withVerseDots } from "../../notes/note-names";
 import type { OpenNotes } from "../../notes/open-notes";
 import { listTopicFolders } from "../../notes/topics";
 import type { FileActions } from "../../sidebar/note-menu";

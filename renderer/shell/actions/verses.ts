@@ -6,11 +6,10 @@ import {
   formatVerseSpec,
 } from "../../../shared/bible/verse-texts";
 import type { Api } from "../../../shared/bridge-contract";
-import { basename } from "../../../shared/paths";
+import { basename, withVerseDots } from "../../../shared/paths";
 import type { TabPath } from "../../../shared/workspace";
 import type { TopicChoice } from "../../dialogs/AddToTopicPicker";
 import type { NoteViews } from "../../note-pane/note-views";
-import { withVerseDots } from "../../notes/note-names";
 import { cycleHighlight } from "../../scripture/highlights";
 import { findInsertTarget } from "../../scripture/insert-target";
 import type { Scripture } from "../../scripture/scripture";

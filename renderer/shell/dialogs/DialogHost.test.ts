@@ -132,6 +132,8 @@ test("Enter without results, and while a word is composed, does nothing", async 
   await page.keyboard.type("no such note");
   await page.keyboard.press("Enter");
   expect(await page.getByText("No matching files").isVisible()).toBe(true);
+  await page.getByRole("combobox").fill("?"); // no file's name holds it
+  expect(await page.getByText("No matching files").isVisible()).toBe(true);
   await page.getByRole("combobox").fill("");
 
   const devTools = await page.context().newCDPSession(page);

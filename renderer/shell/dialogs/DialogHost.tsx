@@ -139,6 +139,7 @@ export const DialogHost = memo(function DialogHost({
       />
       <NotePickerModal
         open={linkTarget !== null}
+        studyPath={studyRoot.path}
         files={files}
         onPick={dialogs.linkTarget.answer}
         onCancel={() => dialogs.linkTarget.answer(null)}
