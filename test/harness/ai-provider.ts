@@ -64,9 +64,9 @@ interface Protocol {
   /** Why the real ones would refuse the request; `null` when they wouldn't. */
   findFault: (body: Body, headers: IncomingMessage["headers"]) => string | Refusal | null;
   stream: (steps: Step[], body: Body) => Iterable<Frame>;
-  describeFailure: (refusal: Refusal, body: Body) => object;
+  describeFailure: (refusal: Refusal, service: Service) => object;
   /** How a model is refused that has gone. */
-  describeMissing: (model: string) => Refusal;
+  describeMissing: (model: string, service: Service) => Refusal;
 }
 
 /** Where the services have their interfaces, each with its own version. */
@@ -85,30 +85,31 @@ export async function startAiProvider(options: ProviderOptions) {
     const body: Body = request.method === "POST" ? await json(request).catch(() => null) : null;
     const question = { path, headers, body, ended };
     questions.push(question);
+    const { key = "test-key", models } = options;
+    const service = findService(models?.[0] ?? body?.model ?? "");
 
     const refuse = (refusal: Refusal) => {
       response.writeHead(refusal.status, {
         "content-type": refusal.page ? "text/html" : "application/json",
         ...refusal.headers,
       });
-      response.end(refusal.page ?? JSON.stringify(protocol.describeFailure(refusal, body)));
+      response.end(refusal.page ?? JSON.stringify(protocol.describeFailure(refusal, service)));
     };
-    const { key = "test-key", models } = options;
     const isKeyRight =
       key === null || headers["x-api-key"] === key || headers.authorization === `Bearer ${key}`;
     if (path === "/health") return response.end('{"status":"ok"}');
     if (!isKeyRight) return refuse({ status: 401, message: "invalid x-api-key" });
     if (place === "/models") {
       const limit = Number(new URLSearchParams(query).get("limit") ?? 20);
-      const all = models?.map((id) => ({ id })) ?? MODELS;
+      const all = models?.map((id, created) => ({ id, created })) ?? MODELS;
       const data = protocol === messages ? all.slice(0, limit) : all;
-      return response.end(JSON.stringify({ data }));
+      return response.end(JSON.stringify(service.list?.(all) ?? { data }));
     }
     if (path !== "/v1/messages" && place !== "/chat/completions") {
       return refuse({ status: 404, message: `Unknown request URL: ${path}` });
     }
     if (models && !models.includes(body?.model)) {
-      return refuse(protocol.describeMissing(body?.model));
+      return refuse(protocol.describeMissing(body?.model, service));
     }
     const fault = body ? protocol.findFault(body, headers) : "The body is not valid JSON.";
     if (fault) return refuse(typeof fault === "string" ? { status: 400, message: fault } : fault);
@@ -179,7 +180,8 @@ const chatCompletions: Protocol = {
     if (open.length > 0) {
       return `These tool_call_ids did not have response messages: ${open.join(", ")}`;
     }
-    return service.findFault?.({ model, messages: history, tools, ...rest }) ?? null;
+    const asked = { model, messages: history, tools, tool_choice: choice, ...rest };
+    return service.findFault?.(asked) ?? null;
   },
 
   *stream(steps, { model }) {
@@ -215,16 +217,15 @@ const chatCompletions: Protocol = {
     yield "data: [DONE]\n\n";
   },
 
-  describeFailure({ message = "", code }, body) {
-    const failure = { error: { message, code } };
-    return /^gemini/.test(body?.model) ? [failure] : failure;
-  },
+  describeFailure: ({ message = "", code }, service) =>
+    service.describeFailure?.(message) ?? { error: { message, code } },
 
-  describeMissing: (model) => ({
-    status: 404,
-    message: `The model \`${model}\` does not exist or you do not have access to it.`,
-    code: "model_not_found",
-  }),
+  describeMissing: (model, service) =>
+    service.describeMissing?.(model) ?? {
+      status: 404,
+      message: `The model \`${model}\` does not exist or you do not have access to it.`,
+      code: "model_not_found",
+    },
 };
 
 const REQUEST_MEMBERS = [
@@ -249,6 +250,9 @@ interface Service {
   call?: (calls: CallStep[]) => object[];
   /** What it refuses besides. */
   findFault?: (body: Body) => string | Refusal | null;
+  describeFailure?: (message: string) => object;
+  describeMissing?: (model: string) => Refusal;
+  list?: (models: object[]) => object;
 }
 
 function findService(model: string): Service {
@@ -257,13 +261,16 @@ function findService(model: string): Service {
 
 const SERVICES: Service[] = [
   {
-    models: /(^|\/)(gpt-5|chat-latest)/,
+    models: /(^|\/)(gpt-[56]|chat-latest)/,
     findFault({ model, tools, ...rest }) {
       if ("max_tokens" in rest) {
         return "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.";
       }
-      if (/gpt-5\.6/.test(model) && tools && rest.reasoning_effort !== "none") {
+      if (/gpt-(5\.6|6)/.test(model) && tools && rest.reasoning_effort !== "none") {
         return `Function tools with reasoning_effort are not supported for ${model}. Please set reasoning_effort to 'none'.`;
+      }
+      if (/gpt-6/.test(model) && rest.reasoning_effort === "none") {
+        return "Unsupported value: 'reasoning_effort' does not support 'none' with this model.";
       }
       return null;
     },
@@ -283,7 +290,32 @@ const SERVICES: Service[] = [
       );
       return wrong < 0 ? null : `Unexpected role '${roles[wrong]}' after role 'tool'`;
     },
+    describeFailure: (message) => ({ object: "error", message }),
+    describeMissing: (model) => ({ status: 400, message: `Invalid model: ${model}` }),
+    /** One model under several names. */
+    list: (models) => ({ data: models.map((model) => ({ ...model, name: "mistral-large-2512" })) }),
   },
+  {
+    models: /gemma/, // calls no tools, whoever offers it
+    findFault({ model, tools, messages: history }) {
+      if (model.startsWith("models/") && history[0].role === "system") {
+        return `Developer instruction is not enabled for ${model}`;
+      }
+      if (!tools) return null;
+      if (model.startsWith("models/")) return `Function calling is not enabled for ${model}`;
+      return model.startsWith("google/") // through OpenRouter
+        ? { status: 404, message: "No endpoints found that support tool use." }
+        : `registry.ollama.ai/library/${model} does not support tools`;
+    },
+  },
+  {
+    models: /^qwen\//, // through OpenRouter
+    findFault({ tool_choice: choice }) {
+      const message = "No endpoints found that support the provided 'tool_choice' value.";
+      return choice === "none" ? { status: 404, message } : null;
+    },
+  },
+  { models: /-Turbo$/, list: (models) => models }, // Together AI
   {
     models: /^(deepseek|kimi)/,
     thoughts: "reasoning_content",
@@ -323,12 +355,17 @@ const SERVICES: Service[] = [
     },
   },
   {
-    models: /^gemini-3/,
-    /** Only the first of several calls is signed. */
-    call: (calls) =>
-      wholeCalls(calls).map((call, index) =>
-        index > 0 ? { ...call, index } : { ...call, index, extra_content: SIGNATURE },
-      ),
+    models: /^(models\/)?gemini/,
+    /** Only the first of several calls is signed, here in a piece of its own. */
+    call(calls) {
+      const [first, ...others] = wholeCalls(calls).map(({ index, ...call }) => call);
+      return [first ?? {}, { extra_content: SIGNATURE }, ...others];
+    },
+    describeFailure: (message) => [{ error: { message } }],
+    describeMissing: (model) => ({
+      status: 404,
+      message: `models/${model} is not found for API version v1main, or is not supported for generateContent. Call ListModels to see the list of available models and their supported methods.`,
+    }),
     findFault({ messages: history }) {
       const isUnsigned = ({ tool_calls: [first] = [] }: Body) =>
         first && first.extra_content?.google?.thought_signature !== "c2hlZXA=";

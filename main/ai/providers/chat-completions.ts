@@ -203,7 +203,7 @@ function takeChunk(reply: Reply, chunk: Record<string, unknown>): void {
 
   const fragments = listOf(delta.tool_calls).map(fieldsOf);
   mergeToolCallDelta(reply.toolCalls, fragments);
-  for (const { index, function: called } of fragments) {
+  for (const { index = 0, function: called } of fragments) {
     if (typeof index !== "number") continue;
     if (typeof fieldsOf(called).arguments === "string") reply.showArguments(index);
   }
@@ -265,11 +265,11 @@ function mergeToolCallDelta(
   toolCalls: Map<number, ToolCall>,
   fragments: Record<string, unknown>[],
 ): void {
-  for (const { index, id, function: called, extra_content: extra } of fragments) {
+  for (const { index = 0, id, function: called, extra_content: extra } of fragments) {
     if (typeof index !== "number") continue;
     const { name, arguments: args } = fieldsOf(called);
     const known = toolCalls.get(index);
-    // Older versions of Ollama count no calls. An id alone proves nothing, as some give each piece its own.
+    // Google and older Ollamas count no calls. An id alone proves nothing: some give each piece its own.
     const isAnother = Boolean(known?.id && id && id !== known.id && name);
     if (known && isAnother) toolCalls.set(index - 1 / (toolCalls.size + 1), known); // right before it
     const call: ToolCall = known && !isAnother ? known : { id: "", name: "", arguments: "" };
