@@ -41,6 +41,7 @@ test.each([
   ["openai-compat", "gemini-3-pro-preview"],
   ["openai-compat", "anthropic/claude-opus-4-7"],
   ["openai-compat", "qwen3:8b"],
+  ["openai-compat", "qwen/qwen-2.5-72b-instruct"],
   ["openai-compat", "magistral-medium-latest"],
   ["openai-compat", "minimax-m2"],
   ["llama", "tiny"],

@@ -85,7 +85,7 @@ async function requestTurn(
 
 type RequestBody = Record<string, unknown>;
 
-/** How a request is asked again whose member was refused by name; `null` where that changes nothing. */
+/** How a request is asked again whose refusal matches; `null` where that changes nothing. */
 const OTHER_WAYS: Record<string, (body: RequestBody) => RequestBody | null> = {
   // Mistral
   stream_options: ({ stream_options, ...rest }) => (stream_options ? rest : null),
@@ -97,7 +97,20 @@ const OTHER_WAYS: Record<string, (body: RequestBody) => RequestBody | null> = {
   // OpenAI's newest models call tools only where they don't think first.
   reasoning_effort: (body) =>
     body.tools && !body.reasoning_effort ? { ...body, reasoning_effort: "none" } : null,
+  // Some services behind OpenRouter, when the model is to answer at last
+  tool_choice: ({ tool_choice, tools, ...rest }) => (tool_choice === "none" ? rest : null),
+  // Models that call no tools, and those of OpenAI that can't help thinking first
+  [/support (\w+ ){0,2}'?(tool|none'|function call)/.source]: withoutTools,
+  [/(tools|call(ing)?)\W+is not (supported|enabled)|auto-tool-choice/.source]: withoutTools,
 };
+
+/** Tells the model so where it has read of them: in the first message. */
+function withoutTools(body: RequestBody): RequestBody | null {
+  const { tools, tool_choice, reasoning_effort, ...rest } = body;
+  const [first, ...others] = listOf(body.messages).map(fieldsOf);
+  const content = `${first?.content}\n\nYou have no tools in this conversation, whatever is said above: you can look nothing up and change nothing. Say so where it matters. Asked to add something to the open note, answer with that text alone: it is added for you.`;
+  return tools ? { ...rest, messages: [{ ...first, content }, ...others] } : null;
+}
 
 /** By address and model, so that only the first request to it is refused. */
 const refusedMembers = new Map<string, Set<string>>();
@@ -106,12 +119,12 @@ function withoutRefused(body: RequestBody, refused: Iterable<string>): RequestBo
   return Array.from(refused).reduce((rest, member) => OTHER_WAYS[member]?.(rest) ?? rest, body);
 }
 
-/** The member that a provider has just refused, if the request can do without. */
+/** What a provider has just refused, if the request can do without. */
 function findRefused(body: RequestBody, failure: unknown): string | undefined {
-  const isRefusal = failure instanceof FailedResponse && [400, 422].includes(failure.status);
+  const isRefusal = failure instanceof FailedResponse && [400, 404, 422].includes(failure.status);
   if (!isRefusal) return undefined;
   return Object.keys(OTHER_WAYS).find(
-    (member) => failure.said.includes(member) && OTHER_WAYS[member]?.(body),
+    (words) => new RegExp(words, "i").test(failure.said) && OTHER_WAYS[words]?.(body),
   );
 }
 

@@ -193,14 +193,45 @@ test.each<[string, (body: ProviderQuestion["body"]) => object]>([
   ["kimi-k2.5", ({ temperature, ...body }) => body],
   ["anthropic/claude-opus-4-7", ({ temperature, ...body }) => body],
   ["chat-latest", ({ max_tokens, ...body }) => ({ ...body, max_completion_tokens: max_tokens })],
+  ["gpt-6-astra", (body) => withoutTools(body, "system")],
+  ["google/gemma-3-27b-it", (body) => withoutTools(body, "system")],
 ])("%s refuses the first question as it is, and no later one", async (model, change) => {
   const { ask, questions } = await startProvider("openai-compat", () => [{ say: "Here" }]);
   await updateSettings(({ ai }) => void Object.assign(ai, { defaultModel: model }));
   expect((await ask()).text).toBe("Here");
   await ask();
   const [first, ...later] = questions.map(({ body }) => body);
-  expect(later).toEqual([change(first), change(first)]);
+  expect(later.slice(-2)).toEqual([change(first), change(first)]);
   expect(later).not.toContainEqual(first);
+});
+
+/** The model hears of it, or it would promise to look things up. */
+function withoutTools(
+  { tools, tool_choice, messages, ...body }: ProviderQuestion["body"],
+  role: string,
+) {
+  const content = expect.stringMatching(/^You help\.\n\nYou have no tools/);
+  return { ...body, messages: [{ role, content }, ...messages.slice(1)] };
+}
+
+test.each([
+  ["registry.ollama.ai/library/gemma3:4b does not support tools", "Here"],
+  ["deepseek-reasoner does not support Function Calling", "Here"],
+  ["No endpoints found that support the provided 'tool_choice' value.", "Here"],
+  ["`tool calling` is not supported with this model", "Here"],
+  ["Unsupported parameter: 'tools' is not supported with this model.", "Here"],
+  ['"auto" tool choice requires --enable-auto-tool-choice to be set', "Here"],
+  ["With tools it supports at most 4096 tokens.", undefined],
+  ["Invalid 'tools[3].function.description': string too long.", undefined],
+  ["Failed to call a function. Please adjust your prompt.", undefined],
+  ["This model only supports single tool-calls at once!", undefined],
+])("“%s”: asked again without tools, it says %s", async (message, text) => {
+  const { ask, questions } = await startProvider("openai-compat", ({ body }) =>
+    body.tools ? { status: 400, message } : [{ say: "Here" }],
+  );
+  const reply = await ask().catch(() => null);
+  expect(reply?.text).toBe(text);
+  expect(questions).toHaveLength(text ? 2 : 1);
 });
 
 test.each<[string, Step[], string]>([
