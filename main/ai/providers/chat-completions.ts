@@ -102,6 +102,12 @@ const OTHER_WAYS: Record<string, (body: RequestBody) => RequestBody | null> = {
   // Models that call no tools, and those of OpenAI that can't help thinking first
   [/support (\w+ ){0,2}'?(tool|none'|function call)/.source]: withoutTools,
   [/(tools|call(ing)?)\W+is not (supported|enabled)|auto-tool-choice/.source]: withoutTools,
+  // Gemma at Google, which listens to the person alone
+  "developer instruction": ({ messages, ...rest }) => {
+    const [first, ...others] = listOf(messages).map(fieldsOf);
+    if (first?.role !== "system") return null;
+    return { ...rest, messages: [{ ...first, role: "user" }, ...others] };
+  },
 };
 
 /** Tells the model so where it has read of them: in the first message. */

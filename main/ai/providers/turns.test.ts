@@ -195,6 +195,7 @@ test.each<[string, (body: ProviderQuestion["body"]) => object]>([
   ["chat-latest", ({ max_tokens, ...body }) => ({ ...body, max_completion_tokens: max_tokens })],
   ["gpt-6-astra", (body) => withoutTools(body, "system")],
   ["google/gemma-3-27b-it", (body) => withoutTools(body, "system")],
+  ["models/gemma-3-27b-it", (body) => withoutTools(body, "user")],
 ])("%s refuses the first question as it is, and no later one", async (model, change) => {
   const { ask, questions } = await startProvider("openai-compat", () => [{ say: "Here" }]);
   await updateSettings(({ ai }) => void Object.assign(ai, { defaultModel: model }));
