@@ -21,6 +21,8 @@ test.each<[number, string, string, string, string]>([
   [413, error("Too large. See /billing"), OTHER, "a", "Provider returned 413: Too large. See /b"],
   [400, `[${error("API key not valid.")}]`, OTHER, "a", "Provider returned 400: API key not"],
   [403, error("Out of credits"), OTHER, "a", "a billing error: Out of credits. Check"],
+  [400, '{"message":"Invalid model: b"}', OTHER, "b", "(400): Invalid model: b. Open Settings"],
+  [404, error("No endpoints found (Free model publication)"), ROUTER, "a/b", "404: No endpoints"],
   [400, "no model here", OTHER, "a", "Provider returned 400: no model here"],
 ])("%i %s from %s for %s", (status, body, baseUrl, model, text) => {
   expect(friendlyUpstreamError(status, body, baseUrl, model)).toContain(text);
@@ -32,6 +34,9 @@ const describeGone = (model: string) =>
 test.each<[number, string, string, string, string]>([
   [404, error("Nothing", "model_not_found"), OTHER, "a", describeGone("a")],
   [404, unknown, OPENAI, "gpt-4o-mini", describeGone("gpt-4o-mini")],
+  [404, `[${error("models/a is not found. Call ListModels")}]`, OTHER, "a", describeGone("a")],
+  [404, error("This is not a chat model"), OPENAI, "davinci-002", describeGone("davinci-002")],
+  [404, error("No endpoints found for a/b."), ROUTER, "a/b", describeGone("a/b")],
   [404, unknown, ROUTER, "openai/gpt-4o", describeGone("openai/gpt-4o")],
   [500, "", OTHER, "a", "Provider returned 500"],
   [502, "x".repeat(500), OTHER, "a", `Provider returned 502: ${"x".repeat(400)}`],

@@ -1,5 +1,5 @@
 import { AI_HOSTS } from "../../../shared/ai/hosts";
-import { fieldsOf, parseFailure, textOf } from "./fields";
+import { findFailureText, parseFailure } from "./fields";
 
 /** Says what went wrong with a request of the chat-completions protocol, and what to do about it. */
 export function friendlyUpstreamError(
@@ -8,8 +8,7 @@ export function friendlyUpstreamError(
   baseUrl: string,
   model: string,
 ): string {
-  const error = fieldsOf(parseFailure(body).error);
-  const message = textOf(error.message);
+  const message = findFailureText(parseFailure(body));
   const excerpt = body.slice(0, 400);
   const isOpenAi = leadsTo(AI_HOSTS.openai, baseUrl);
   const isOpenRouter = leadsTo(AI_HOSTS.openRouter, baseUrl);
@@ -27,7 +26,7 @@ export function friendlyUpstreamError(
     }
     return `The provider rejected model "${model}" (400): ${message}. Open Settings → AI and pick a different model, or check the docs for valid ids on this endpoint.`;
   }
-  if (status === 404 && (error.code === "model_not_found" || /does not exist/i.test(message))) {
+  if (status === 404 && (body.includes(model) || /this.+model|model.not|not exist/i.test(body))) {
     if (isOpenAi && hasPrefix) {
       return `OpenAI doesn't recognize model "${model}". You're pointed at ${AI_HOSTS.openai}, which uses bare model ids — try "gpt-4o-mini" or "gpt-4o" (without the "openai/" prefix).`;
     }
