@@ -33,7 +33,7 @@ function openChat({ model = "shepherd" as string | null } = {}) {
       approveTool: async () => {},
     },
     getModel: () => ({
-      provider: "anthropic",
+      provider: "openai",
       isRemote: true,
       label: model,
       contextLimit: 100_000,
@@ -135,7 +135,7 @@ test("says which model is missing, and sends nothing", async () => {
   const { asked, ask, reply } = openChat({ model: null });
   await ask("Hello?");
   expect(reply()?.error).toBe(
-    "No default model selected. Open Settings → AI and pick one for Anthropic.",
+    "No default model selected. Open Settings → AI and pick one for OpenAI.",
   );
   expect(asked).toEqual([]);
 });

@@ -389,8 +389,8 @@ function listSpoken(
 }
 
 function explainMissingModel(provider: string): string {
-  const { kind } = describeProvider(provider);
-  return `No default model selected. Open Settings → AI and pick one for ${kind}.`;
+  const { name } = describeProvider(provider);
+  return `No default model selected. Open Settings → AI and pick one for ${name}.`;
 }
 
 function logFailure(error: unknown): void {
