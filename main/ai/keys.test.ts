@@ -162,6 +162,6 @@ test("lists all models that may answer, whatever they will be called", async () 
   await startServices([...others, ...names]);
   const list = async (provider: string) =>
     (await ask("ai-keys:list-models", provider, "")).map(({ id }: { id: string }) => id);
-  expect(await list("openai")).toEqual(names);
+  expect(await list("openai")).toEqual(names.toReversed()); // the newest first
   expect(await list("anthropic")).toEqual([...others, ...names]);
 });

@@ -83,12 +83,14 @@ test.each<[string, string[], string[]]>([
   expect(options.map(({ modelId }) => modelId)).toEqual(rows);
 });
 
-test("an endpoint without a model has the list of its service", () => {
-  const providers = { "openai-compat": { enabled: true, credentials } };
+test.each([undefined, "a/lamb"])("an endpoint has its service's list beside %s", (defaultModel) => {
+  const entry = { enabled: true, credentials, ...(defaultModel && { defaultModel }) };
+  const providers = { "openai-compat": entry };
   const settings = settingsWith({ defaultProvider: "openai-compat", providers });
-  const offered = { "openai-compat": [{ id: "a/lamb", label: "Lamb" }] };
-  expect(buildPickerOptions(settings, null, offered)).toMatchObject([
-    { modelId: "a/lamb", label: "Lamb", active: false },
+  const offered = ["a/lamb", "a/lamb-2"].map((id) => ({ id, label: "Lamb" }));
+  expect(buildPickerOptions(settings, null, { "openai-compat": offered })).toMatchObject([
+    { modelId: "a/lamb", label: "a/lamb", active: defaultModel !== undefined },
+    { modelId: "a/lamb-2", label: "a/lamb-2", active: false },
   ]);
 });
 

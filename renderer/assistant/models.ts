@@ -114,8 +114,9 @@ export function buildPickerOptions(
     const { defaultModel: id = "" } = entry;
     const own = id.trim() ? [models.find((model) => model.id === id) ?? { id, label: id }] : [];
     const known = [...own, ...models];
-    const offered = offeredModels[provider] ?? [];
-    const hasAll = known.length > 0 && known.every(({ id }) => isOffered(id, offered));
+    // By their ids, as Mistral has one label for several.
+    const offered = (offeredModels[provider] ?? []).map(({ id }) => ({ id, label: id }));
+    const hasAll = models.length > 0 && known.every(({ id }) => isOffered(id, offered));
     const others = offered.length === 0 || hasAll ? models : offered;
     return [...own, ...others.filter((model) => !isOffered(id, [model]))].map(
       ({ id: modelId, label }): ModelPickerOption => ({

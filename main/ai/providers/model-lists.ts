@@ -34,7 +34,7 @@ export function describeRefusal(who: string, status: number, body: string): stri
 
 /** The entries of a list that have an id. */
 export function modelsIn(answer: unknown): (Record<string, unknown> & { id: string })[] {
-  return listOf(fieldsOf(answer).data).flatMap((entry) => {
+  return listOf(fieldsOf(answer).data ?? answer).flatMap((entry) => {
     const fields = fieldsOf(entry);
     const id = textOf(fields.id);
     return id === "" ? [] : [{ ...fields, id }];

@@ -32,8 +32,8 @@ export const openAiAdapter: ProviderAdapter = {
     const answer = await fetchOpenAiModels(secret).catch(() => null);
     return modelsIn(answer)
       .filter(({ id }) => !OTHER_WORK_RE.test(id))
-      .map(({ id }) => ({ id, label: id }))
-      .sort((a, b) => a.id.localeCompare(b.id));
+      .sort((a, b) => Number(b.created) - Number(a.created)) // the newest first
+      .map(({ id }) => ({ id, label: id }));
   },
 };
 
