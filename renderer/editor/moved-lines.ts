@@ -64,15 +64,14 @@ function takeLines(state: EditorState, isDeleted: boolean, isMoved: boolean): Mo
   const { from, to } = selection.main;
   const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
   const firstMark = readLineStart(first.text).length;
-  const lastMark = measureMarks(state, last);
+  const isJoined = findSelectedLines(state).from > first.from;
+  const lastMark = isJoined ? measureMarks(state, last) : readLineStart(last.text).length;
   const isInCode = [first, last].some((line) => !isText(state, line.to));
   if (first.number === last.number || isInCode || firstMark + lastMark === 0) return null;
   const words = last.from + lastMark;
   const move = (changes: ChangeSpec, anchor: number) => ({ changes, selection: { anchor } });
   // `a« b\n»- c` becomes `ac`.
-  if (findSelectedLines(state).from > first.from) {
-    return to < words ? move({ from, to: words }, from) : null;
-  }
+  if (isJoined) return to < words ? move({ from, to: words }, from) : null;
   if (to <= words || findSide(state, to) !== "behind") {
     const changes = [
       { from: first.from, to: last.from },
