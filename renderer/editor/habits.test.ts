@@ -644,6 +644,12 @@ const SOURCE_HABITS: Habit[] = [
   ],
   ["a cut without a selection takes the line", "one\ntwo", ["Control+x"], "two"],
   [
+    "a year over a whole item stays",
+    "1. one\n2. two\n3. three",
+    ["ArrowDown", "Home", "Shift+ArrowDown", "type 1948 "],
+    "1. one\n1948 3. three",
+  ],
+  [
     "Ctrl with an arrow stops at marks",
     "a **b**",
     ["End", "Control+ArrowLeft", "type !"],

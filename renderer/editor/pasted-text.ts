@@ -42,7 +42,7 @@ interface Cut {
   end: number;
 }
 
-const lastCut = StateField.define<Cut | null>({
+export const lastCut = StateField.define<Cut | null>({
   create: () => null,
   update(cut, transaction) {
     if (!transaction.docChanged || !transaction.isUserEvent("delete.cut")) return cut;

@@ -117,6 +117,19 @@ test.each([
   ],
   ["over an item, and the others stay", "1. a\n«2. b»\n3. c", "2. x", "1. a\n2. x‸\n3. c"],
   ["a number, which stays", "1. a\n«2». b\n3. c", "7", "1. a\n7‸. b\n3. c"],
+  [
+    "the first point's number back, and the rest counts on",
+    "‸a\n1. b\n2. c",
+    "1. ",
+    "1. ‸a\n2. b\n3. c",
+  ],
+  [
+    "a point's number back between empty lines, and the rest counts on",
+    "1. a\n\n‸b\n\n2. c",
+    "2. ",
+    "1. a\n\n2. ‸b\n\n3. c",
+  ],
+  ["a verse above points, which stay", "‸a\n1. b\n2. c", "7. ", "7. ‸a\n1. b\n2. c"],
   ["over all of bold words and more", "**«a** b»", "Q", "**Q‸**"],
   ["a blank over the last of them", "**a «b** c»d", " ", "**a**  ‸d"],
   ["over the end of a link", "[[Ruth «1]] c» d", "Q", "[[Ruth]] Q‸ d"],
@@ -218,15 +231,38 @@ test.each([
   ["Delete leaves verses their numbers", "3. a\n7. ‸\n16. b\n18. c", "3. a\n7. ‸b\n18. c"],
   ["Delete leaves those of a point theirs", "«1. a\n»   3. b\n   7. c", "   3. ‸b\n   7. c"],
   ["Enter leaves verses theirs", "3. a‸\n4. b\n7. c", "3. a\n4. ‸\n4. b\n7. c"],
+  ["Enter leaves those in a row theirs", "16. a‸\n17. b\n18. c", "16. a\n17. ‸\n17. b\n18. c"],
+  [
+    "Backspace counts the points of each point for themselves",
+    "1. ‸a\n   1. x\n   2. y\n2. b\n   1. z",
+    "‸a\n   1. x\n   2. y\n1. b\n   1. z",
+  ],
+  [
+    "Enter counts those below each letter for themselves",
+    "A. a\n  1. b‸\n  2. c\nB. d\n  1. e",
+    "A. a\n  1. b\n  2. ‸\n  3. c\nB. d\n  1. e",
+  ],
+  ["Delete counts on behind words", "1. a\n\nb\n\n2. c‸\n3. d\n4. e", "1. a\n\nb\n\n2. c‸d\n3. e"],
+  ["Delete leaves what goes on there alone", "1. a‸\n2. b\n\nc\n\n3. d", "1. a‸b\n\nc\n\n3. d"],
   ["Enter counts on over empty lines", "1. a‸\n\n2. b", "1. a\n\n2. ‸\n\n3. b"],
   ["Backspace does so too", "1. a\n\n2. ‸\n\n3. b", "1. a\n\n   ‸\n\n2. b"],
   ["Alt-ArrowUp leaves verses theirs", "3. a\n7. b\n16. c‸", "3. a\n16. c‸\n7. b"],
   ["Alt-ArrowDown parts points that count on", "a‸\n1. b\n2. c", "1. b\na‸\n2. c"],
   ["Alt-ArrowUp counts the items anew", "1. a\n2. b‸\n3. c", "1. b‸\n2. a\n3. c"],
   ["Alt-ArrowUp leaves items that all have one number", "1. a\n1. b‸\n1. c", "1. b‸\n1. a\n1. c"],
-  ["Alt-ArrowDown counts them anew", "a\n4. b‸\n5. c\n6. d", "a\n4. c\n5. b‸\n6. d"],
+  ["Alt-ArrowDown leaves 4, 5, 6 theirs", "a\n4. b‸\n5. c\n6. d", "a\n5. c\n4. b‸\n6. d"],
   ["Alt-ArrowDown takes a line into code", "```\na\n‸```\nb", "```\na\nb\n‸```"],
+  [
+    "Alt-ArrowDown leaves the code there its numbers",
+    "1. a‸\n```\n1. b\n2. c\n```",
+    "```\n1. a‸\n1. b\n2. c\n```",
+  ],
   ["Tab begins a line below code", "```\na\n```‸", "```\na\n```\n  ‸"],
+  [
+    "Tab leaves what goes on behind words there",
+    "«1. a\n\nb\n\n2. c»",
+    "  «1. a\n  \n  b\n  \n  2. c»",
+  ],
   ["Tab puts an item into the one above", "1. a\n2. b‸\n3. c", "1. a\n   1. b‸\n2. c"],
   [
     "Tab goes on with the points of a point",
@@ -334,12 +370,55 @@ test.each([
 });
 
 test.each([
-  ["a verse keeps its number", "1. a\n2. ‸", "1. a\n4. b‸"],
-  ["a point takes the next one", "1. a\n2. b\n3. ‸\n4. c", "1. a\n2. b\n3. b‸\n4. c"],
-])("pasted into an empty item %s", (_what, before, after) => {
+  ["into an empty item a verse keeps its number", "1. a\n2. ‸", "1. a\n4. b‸"],
+  [
+    "into an empty item a point takes the next one",
+    "1. a\n2. b\n3. ‸\n4. c",
+    "1. a\n2. b\n3. b‸\n4. c",
+  ],
+  ["between empty lines a verse keeps it, too", "1. a\n\n‸\n\n2. c", "1. a\n\n4. b‸\n\n2. c"],
+])("pasted %s", (_what, before, after) => {
   const state = open(before);
   const pasted = state.update(state.replaceSelection("4. b"), { userEvent: "input.paste" });
   expect(writeMarkedText(pasted.state)).toBe(after);
+});
+
+test.each([
+  [
+    "A point counts in another list",
+    "1. a\n2. b\n\nc\n\n1. d\n«2. e\n»3. f",
+    "b",
+    "1. a\n2. e\n3. b\n\nc\n\n1. d\n2. f",
+  ],
+  ["One of two points counts above the other", "1. a\n«2. b»", "a", "1. b\n2. a\n"],
+  [
+    "A point counts between empty lines",
+    "1. a\n\n2. b\n\n«3. c\n\n»4. d",
+    "b",
+    "1. a\n\n2. c\n\n3. b\n\n4. d",
+  ],
+  [
+    "A verse keeps its number among points",
+    "1. a\n2. b\n\nc\n3. d\n«7. e\n»8. f",
+    "b",
+    "1. a\n7. e\n2. b\n\nc\n3. d\n8. f",
+  ],
+])("%s when it is cut and pasted there", (_what, before, word, after) => {
+  const whole = open(before);
+  const { from, to } = whole.selection.main;
+  const cut = whole.update(whole.replaceSelection(""), { userEvent: "delete.cut" }).state;
+  const place = cut.doc.toString().indexOf(word);
+  const { state } = cut.update({ selection: { anchor: place }, userEvent: "select" });
+  const lines = state.replaceSelection(whole.sliceDoc(from, to));
+  const pasted = state.update(lines, { userEvent: "input.paste" }).state;
+  expect(pasted.doc.toString()).toBe(after);
+});
+
+test("verses that are pasted behind an empty line below points keep their numbers", () => {
+  const state = open("1. a\n2. b\n\n‸");
+  const verses = state.replaceSelection("2. c\n3. d");
+  const pasted = state.update(verses, { userEvent: "input.paste" }).state;
+  expect(pasted.doc.toString()).toBe("1. a\n2. b\n\n2. c\n3. d");
 });
 
 test("undo takes back the new numbers together with the edit", () => {
