@@ -43,6 +43,7 @@ export function ChipEditor({ name, items, onChange }: ChipEditorProps) {
           </span>
           <button
             type="button"
+            tabIndex={-1}
             title="Remove"
             aria-label={`Remove ${item}`}
             onClick={({ currentTarget }) => {

@@ -105,6 +105,7 @@ test("a new property gets its name, and then its value", async () => {
   const { page, keys, field, expectFile } = await openNotes({ "Ruth.md": "Text" });
   for (const [name, goOn, value] of [
     ["place", () => keys.press("Enter"), "Moab"],
+    ["people", () => keys.press("Tab"), "Ruth and Boaz"],
     ["tags", () => keys.press("Enter"), "harvest,"], // is edited in another field
     ["aliases", () => field("property").click(), "Ruth the Moabite,"],
   ] as const) {
@@ -114,7 +115,7 @@ test("a new property gets its name, and then its value", async () => {
     await keys.type(value);
   }
   await expectFile(
-    "---\nplace: Moab\ntags:\n  - harvest\naliases:\n  - Ruth the Moabite\n---\n\nText",
+    "---\nplace: Moab\npeople: Ruth and Boaz\ntags:\n  - harvest\naliases:\n  - Ruth the Moabite\n---\n\nText",
   );
 });
 

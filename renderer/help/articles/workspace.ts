@@ -97,7 +97,7 @@ Canvases save themselves like notes, each in one file. A note that lies on a can
 
 Dates get a calendar, and *tags* and *topics* take several entries. Press Enter behind each.
 
-Properties stand at the top of the note's file, between two lines of hyphens, where other programs read them as well. Live preview hides them there; source mode shows them.`,
+Properties stand at the top of the note's file, between two lines of hyphens, where other programs read them as well. Live preview hides them there; source mode shows them, and there you can delete one by keyboard.`,
   },
   {
     id: "search-notes",
