@@ -39,8 +39,9 @@ function findLead(texts: readonly SlideText[]): number {
   return texts.length - start > LONGEST_LEAD ? texts.length : start;
 }
 
+/** A colon counts only behind a single line, as stanzas end with one, too. */
 function leadsIn({ kind, words }: SlideText): boolean {
-  return kind === "heading" || /[:：]$/.test(words) || (kind === "text" && NAME_RE.test(words));
+  return kind === "heading" || /^.*[:：]$/.test(words) || (kind === "text" && NAME_RE.test(words));
 }
 
 function cutLongText(text: SlideText): SlideText[] {

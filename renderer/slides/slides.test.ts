@@ -201,6 +201,7 @@ test.each<[string, string, number[]]>([
   ["ten lines", `${stanza}\n\n${stanza}\n\n${stanza}`, [2, 1]],
   ["what leads in with what follows", `${repeat("- a", 5)}\n### b\nc:\n- d`, [5, 3]],
   ["a name with its verse", `${stanza}\n\n${stanza}\n\n**Verse 3**\n\n${stanza}`, [2, 2]],
+  ["no more stanzas that end with a colon", repeat(`Verse 1\n\n${stanza}:\n`, 4), [4, 4]],
   [
     "names with what they lead in",
     `${stanza}\n\n${stanza}\n\nThe Second Lesson\n\nRomans 8:28-39\n\n${"For ".repeat(90)}`,
