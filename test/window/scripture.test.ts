@@ -70,8 +70,7 @@ test("a run is copied, inserted at the caret and dragged into the note", async (
   await expectNote(QUOTE);
   await page.keyboard.press("Control+a");
   await page.keyboard.type("Amen");
-  // By force, as notes take the pointer only once something is dragged.
-  await text(36).dragTo(lastLine, { targetPosition: { x: 1, y: 5 }, force: true });
+  await text(36).dragTo(lastLine, { targetPosition: { x: 1, y: 5 } });
   await expectNote(`${QUOTE}\n\nAmen`);
   await lastLine.click(); // after a drop the browser takes the press for held
   await page.keyboard.press("End");

@@ -1,4 +1,4 @@
-import { type DragEvent, type ReactNode, useEffectEvent, useLayoutEffect } from "react";
+import { type ReactNode, useEffectEvent, useLayoutEffect } from "react";
 import type { TabPath } from "../../../shared/workspace";
 import { FloatingHelpButton } from "../../help/FloatingHelpButton";
 import { type DockActions, MacDock } from "../../sidebar/MacDock";
@@ -109,11 +109,11 @@ export function StudyLayout({
 
   return (
     <div
+      ref={markPress}
       className={styles.window}
       onPointerDownCapture={keepFocusOnPress}
       onMouseDownCapture={keepFocusOnPress}
       onMouseUpCapture={keepWordsOnPress}
-      onDragStartCapture={markDrag}
     >
       <WorkspaceDnd root={root} onMoveTab={actions.onMoveTab}>
         <div className={styles.frame} data-has-update={hasUpdate || undefined}>
@@ -188,9 +188,8 @@ export function StudyLayout({
   );
 }
 
-/** For the style sheet. It holds until the next press: after a drop the browser takes the last one to go on. */
-function markDrag({ currentTarget }: DragEvent): void {
-  currentTarget.toggleAttribute("data-dragging", true);
-  const forget = () => currentTarget.removeAttribute("data-dragging");
-  window.addEventListener("pointerdown", forget, { capture: true, once: true });
+/** For the style sheet: what the last press led to. One on a link selects words until the link is dragged. */
+function markPress(frame: HTMLElement | null): void {
+  for (const type of ["pointerdown", "selectstart", "dragstart"])
+    frame?.addEventListener(type, () => frame.setAttribute("data-press", type), true);
 }
