@@ -105,6 +105,30 @@ test("finds key words where they say most, not where some stand side by side", a
   expect(names(index, "bread and manna")).toEqual(["Manna", "Ravens"]);
 });
 
+test("finds a telling word, not the common ones around it", async () => {
+  const index = await buildSearchIndex("/study", [
+    {
+      path: "/study/Luke.md",
+      content: `${"A man went up. ".repeat(99)}Zacchaeus, the tree, in haste`,
+    },
+    { path: "/study/Daniel.md", content: "The fowls dwelt in the tree, in the tree" },
+  ]);
+  expect(names(index, "zacchaeus in the tree")).toEqual(["Luke", "Daniel"]);
+});
+
+test("puts common words as they are typed before hundreds of notes with each of them", async () => {
+  const others = Array.from({ length: 600 }, (_, i) => ({
+    path: `/study/${i}.md`,
+    content: "War of a man: the Lord is",
+  }));
+  const content = `${"Moses sings. ".repeat(99)}The LORD is a man of war`;
+  const index = await buildSearchIndex("/study", [
+    ...others,
+    { path: "/study/Exodus.md", content },
+  ]);
+  expect(names(index, "the lord is a man of war")[0]).toBe("Exodus");
+});
+
 test.each([
   ["an apostrophe, however it is written", "israel's", "The king is Israel’s own", "Israel’s"],
   ["an accent, however it is stored", "k\u00e9sed", "Mercy is Ke\u0301sed", "K\u00e9sed"],

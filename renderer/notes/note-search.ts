@@ -136,6 +136,7 @@ export function search(index: NoteSearchIndex, query: string): SearchHit[] {
   // An "s" by itself would be found in every note, as the beginning of some word.
   const found = index.docs.search(query.replace(ELIDED_LETTER_RE, " "));
   const typed = joinWords(query).trimEnd(); // the last word may be half typed
+  const words = Array.from(typed.matchAll(/(?=( \S+ ?))/g), ([, word = ""]) => word);
   const pairs = Array.from(typed.matchAll(/(?=( \S+ \S+ ?))/g), ([, pair = ""]) => pair);
   const hits = new Map<string, SearchHit>();
   const add = (doc: SearchResult, typed: string) => {
@@ -145,12 +146,16 @@ export function search(index: NoteSearchIndex, query: string): SearchHit[] {
       hits.set(path, new FoundNote(path, name, score, { index, doc, terms, typed }));
     }
   };
+  const most = found.reduce((most, { queryTerms }) => Math.max(most, queryTerms.length), 0);
   const compared = found
-    .slice(0, MOST_COMPARED)
-    .map((doc) => ({ doc, count: countNeighbours(doc.words, typed, pairs) }))
+    .map((doc, i) => {
+      // All words as typed come first, wherever the index has them. Only a note with the most of them can hold that.
+      const isWhole = doc.queryTerms.length === most && doc.words.includes(typed);
+      if (isWhole) return { doc, count: pairs.length + 1 };
+      return { doc, count: i < MOST_COMPARED ? countNeighbours(doc.words, words, pairs) : 0 };
+    })
     .sort((a, b) => b.count - a.count);
-  for (const { doc, count } of compared) add(doc, count > 0 ? typed : "");
-  for (const doc of found.slice(MOST_COMPARED)) add(doc, "");
+  for (const { doc, count } of compared) add(doc, 2 * count > pairs.length ? typed : "");
   return Array.from(hits.values());
 }
 
@@ -159,14 +164,15 @@ function joinWords(text: string): string {
   return ` ${spaceLetters(foldLetters(text)).replace(BETWEEN_WORDS_RE, " ").trim()} `;
 }
 
-/** How many of the typed words stand side by side; 0 for half of them or less, as any text has "bread and". */
-function countNeighbours(words: string, typed: string, pairs: readonly string[]): number {
-  let missing = 0;
-  for (const pair of pairs) {
-    if (!words.includes(pair) && 2 * ++missing >= pairs.length) return 0;
-  }
-  const areTogether = missing === 0 && words.includes(typed);
-  return pairs.length - missing + Number(areTogether);
+/**
+ * How many of the typed words stand side by side, less those that are missing; 0 where half as many are missing as
+ * stand together, as any text has "in the".
+ */
+function countNeighbours(text: string, words: readonly string[], pairs: readonly string[]): number {
+  const together = pairs.filter((pair) => text.includes(pair)).length;
+  if (together === 0) return 0;
+  const missing = words.filter((word) => !text.includes(word)).length;
+  return 2 * missing < together ? together - missing : 0;
 }
 
 /** Finds in a folded text the most of the typed words that its joined words hold together. */
