@@ -24,6 +24,12 @@ test.each([
     ["grace"],
     `…${words(15)} [grace] ${words(15)}…`,
   ],
+  [
+    "as much as it has room for of a long sentence",
+    `${words(100)} grace ${words(100)}`,
+    [`grace ${words(40)}`],
+    `…${words(15)} [grace ${words(15)}]…`,
+  ],
   ["no mark where nothing is left out", `${words(16)} grace`, ["grace"], `${words(16)} [grace]`],
   ["the beginning where none of them stands", words(100), ["grace"], `${words(32)}…`],
   ["the bare beginning when nothing is looked for", words(100), [], words(32)],

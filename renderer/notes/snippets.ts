@@ -37,7 +37,8 @@ export function buildSnippet(
   }
 
   const from = placeOf(start);
-  const marks = findMarks(searched.slice(start, end), terms).map((mark) => ({
+  const inView = searched.slice(index, end).slice(0, length); // of a long sentence
+  const marks = findMarks(searched.slice(start, end), [...terms, inView]).map((mark) => ({
     start: placeOf(start + mark.start) - from,
     end: placeOf(start + mark.end) - from,
   }));
