@@ -1,3 +1,5 @@
+import { BOOKS } from "../bible/books";
+import { createBibleRefParser } from "../bible/references";
 import { relativePath, stripMarkdownExt, toFileName, toSlashes } from "../paths";
 import type { StudyTreeNode } from "../study";
 
@@ -58,8 +60,12 @@ function mapNames(files: StudyTreeNode[]): Map<string, StudyTreeNode[]> {
   return byBasename;
 }
 
-/** "Isaiah 5:3" is that verse, and no note "Isaiah 5.3". */
-const VERSE_RE = /\d:\d/;
+const { scan } = createBibleRefParser(BOOKS);
+
+/** "Isaiah 5:3" is that verse, and no note "Isaiah 5.3". "Isaiah 5:3: Judge!" and "On Isaiah 5:3" are titles. */
+function isVerse(target: string): boolean {
+  return /^[^:]*\d:\d\P{L}*$/u.test(target) && scan(target)[0]?.start === 0;
+}
 
 /**
  * The file that a link names: by its path from the root, else by its name alone in any letter case, else by its
@@ -77,7 +83,7 @@ export function resolveLink(
   if (exact) return exact;
 
   const name = path.slice(path.lastIndexOf("/") + 1).toLowerCase();
-  const title = VERSE_RE.test(path) ? "" : toFileName(path).toLowerCase();
+  const title = isVerse(path) ? "" : toFileName(path).toLowerCase();
   const namesakes = byBasename.get(name) ?? byBasename.get(title) ?? [];
   if (namesakes.length <= 1) return namesakes[0] ?? null;
   const source = pathInStudy(rootPath, sourcePath);
