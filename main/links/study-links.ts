@@ -101,7 +101,7 @@ function takeInNewTree(study: StudyLinks, found: FoundFile[]): StudyLinks {
 }
 
 /** The files stand as in the study's tree, so that the window finds the same note for a link. */
-function indexFiles(rootPath: string, paths: string[]): NoteIndex {
+export function indexFiles(rootPath: string, paths: string[]): NoteIndex {
   const files = paths
     .map((path) => ({ path, way: relative(rootPath, path).split(sep) }))
     .sort((a, b) => compareWays(a.way, b.way))

@@ -123,6 +123,25 @@ test("links to a topic's overview, and to another note of its new name, lead the
   });
 });
 
+test("links by a path lead to no namesake, even if the program is killed midway", async () => {
+  await addFiles({
+    "Mark.md": "[[Topics/Grace/Psalm 23]]",
+    "Sermons/Psalm 23.md": "A namesake",
+    "Topics/Grace/Psalm 23.md": "Text",
+  });
+  await renameTopic(join(study, "Topics/Grace"), "Mercy");
+  expect((await readStudy())["Mark.md"]).toBe("[[Topics/Mercy/Psalm 23]]");
+
+  // It has written the link, and not moved the note yet.
+  const topicPath = join(study, "Topics/Mercy");
+  await addFiles({
+    "Mark.md": "[[Topics/Hope/Psalm 23]]",
+    "../begun-renaming.json": JSON.stringify({ topicPath, newName: "Hope" }),
+  });
+  await finishRenaming();
+  expect((await readStudy())["Mark.md"]).toBe("[[Topics/Hope/Psalm 23]]");
+});
+
 test.each([
   ["???", "Topic name cannot be empty"],
   [".Mercy", "Name cannot start with a dot"],

@@ -19,6 +19,7 @@ import { fanOut } from "../frame/fan-out";
 import { makeFolder } from "../frame/make-folder";
 import { readWhileRunning } from "../frame/quitting";
 import { forgetRecord, readRecord, writeRecord } from "../frame/records";
+import { indexFiles } from "../links/study-links";
 import { broadcastFileContentChanged } from "../notes/content-changes";
 import {
   asListed,
@@ -179,26 +180,20 @@ const UNLINKABLE_RE = /[#[\]]/;
 
 /** Returns what lets a note's links lead where they did, once notes have their new paths. */
 function makeLinkRenamer(notes: NoteIndex, findNewPath: (path: string) => string) {
-  const renamed = notes.files.map((file) => {
-    const path = findNewPath(file.path);
-    return { ...file, path, name: basename(path) };
-  });
-  const newNotes = buildIndex(notes.rootPath, renamed);
+  const newPaths = notes.files.map(({ path }) => findNewPath(path));
+  const newNotes = indexFiles(notes.rootPath, newPaths);
   return (path: string, text: string): string =>
     text.replace(WIKILINK_RE, (link, target: string) => {
       const note = resolveLink(target, path, notes);
       if (!note) return link;
       const newPath = findNewPath(note.path);
+      const leadsThere = resolveLink(target, findNewPath(path), newNotes)?.path === newPath;
+      // A note's new path may have been written by a run that was killed before it moved the note.
+      if (leadsThere || newNotes.byRelativePath.has(target)) return link;
       const name = basename(newPath);
-      const isWay = target.includes("/");
-      // A way to a folder's old name still leads to its notes, by their own.
-      const leadsThere = isWay
-        ? name === note.name
-        : resolveLink(target, findNewPath(path), newNotes)?.path === newPath;
-      if (leadsThere) return link;
       // Where a note is called so already, the name alone may lead to that one.
-      const hasNamesake = resolveLink(name, path, notes) !== null;
-      const way = isWay || hasNamesake ? relativePath(notes.rootPath, newPath) : name;
+      const isWay = target.includes("/") || resolveLink(name, path, notes) !== null;
+      const way = isWay ? relativePath(notes.rootPath, newPath) : name;
       if (!way || UNLINKABLE_RE.test(way)) return link;
       return `[[${stripMarkdownExt(way)}${link.slice(2 + target.length)}`;
     });
