@@ -243,7 +243,31 @@ test.each([
     "A. a\n  1. b\n  2. ‸\n  3. c\nB. d\n  1. e",
   ],
   ["Delete counts on behind words", "1. a\n\nb\n\n2. c‸\n3. d\n4. e", "1. a\n\nb\n\n2. c‸d\n3. e"],
-  ["Delete leaves what goes on there alone", "1. a‸\n2. b\n\nc\n\n3. d", "1. a‸b\n\nc\n\n3. d"],
+  [
+    "Delete leaves a list its beginning below a name",
+    "1. a\n2. b\n\n**c**\n\n1. «d\n2. »e\n3. f",
+    "1. a\n2. b\n\n**c**\n\n1. ‸e\n2. f",
+  ],
+  [
+    "Alt-ArrowDown counts a point in the list below the next name",
+    "1. a\n2. b‸\n**c**\n1. d",
+    "1. a\n**c**\n1. b‸\n2. d",
+  ],
+  [
+    "Enter leaves a list its beginning below a name within a point",
+    "1. a\n   **b**\n   1. c‸\n   2. d\n   **e**\n   1. f\n2. g",
+    "1. a\n   **b**\n   1. c\n   2. ‸\n   3. d\n   **e**\n   1. f\n2. g",
+  ],
+  [
+    "Enter leaves a list alone that a divider parts, as others stand within one",
+    "1. a\n---\n1. b\n2. c\n\n---‸\n3. d",
+    "1. a\n---\n1. b\n2. c\n\n---\n‸\n3. d",
+  ],
+  [
+    "Enter above the first point counts on below an empty line",
+    "1. a\n2. b\n\n1. ‸c\n2. d",
+    "1. a\n2. b\n\n1. \n2. ‸c\n3. d",
+  ],
   ["Enter counts on over empty lines", "1. a‸\n\n2. b", "1. a\n\n2. ‸\n\n3. b"],
   ["Backspace does so too", "1. a\n\n2. ‸\n\n3. b", "1. a\n\n   ‸\n\n2. b"],
   ["Alt-ArrowUp leaves verses theirs", "3. a\n7. b\n16. c‸", "3. a\n16. c‸\n7. b"],
@@ -275,6 +299,7 @@ test.each([
   ["Tab knows a tab beside blanks", "- a\n    - b\n\t- c‸", "- a\n    - b\n\t\t- c‸"],
   ["Shift-Tab takes an item out by a tab", "- a\n\t- b‸", "- a\n- b‸"],
   ["Shift-Tab takes an item out", "1. a\n   1. b‸\n2. c", "1. a\n2. b‸\n3. c"],
+  ["Shift-Tab leaves the next list alone", "1. a\n   1. b‸\n\n1. c", "1. a\n2. b‸\n\n1. c"],
 ])("%s", (what, before, after) => {
   const [key = ""] = what.split(" ");
   expect(writeMarkedText(run(open(before), press(key)))).toBe(after);
@@ -376,7 +401,11 @@ test.each([
     "1. a\n2. b\n3. ‸\n4. c",
     "1. a\n2. b\n3. b‸\n4. c",
   ],
-  ["between empty lines a verse keeps it, too", "1. a\n\n‸\n\n2. c", "1. a\n\n4. b‸\n\n2. c"],
+  [
+    "between empty lines a verse keeps it, too",
+    "1. a\n\n‸\n\n2. c\n\n3. d",
+    "1. a\n\n4. b‸\n\n2. c\n\n3. d",
+  ],
 ])("pasted %s", (_what, before, after) => {
   const state = open(before);
   const pasted = state.update(state.replaceSelection("4. b"), { userEvent: "input.paste" });
