@@ -201,18 +201,14 @@ test("stops a model that calls too many tools, and has it say where it stands", 
   expect(eventsOf("tool-call-start")).toHaveLength(10);
   const [, last] = asked;
   expect(Array.from(last?.thinking?.values() ?? [])).toEqual([thinking]);
-  expect(last).not.toHaveProperty("toolAllowList");
-  expect(last?.enableTools).toBe(false);
-  const answers = last?.messages.slice(2, -1) ?? [];
+  expect(last).toMatchObject({ enableTools: false, toolAllowList: ["get_verse"] });
+  const answers = last?.messages.slice(2) ?? [];
   expect(answers).toHaveLength(13);
   expect(answers.slice(9).map(({ content }) => content)).toEqual([
     "Result of get_verse",
-    ...Array(3).fill("This call was not run."),
+    ...Array(2).fill("This call was not run."),
+    expect.stringMatching(/^This call was not run\.\n\nYou reached the tool-call limit/),
   ]);
-  expect(last?.messages.at(-1)).toEqual({
-    role: "system",
-    content: expect.stringMatching(/^You reached the tool-call limit/),
-  });
   expect(events().at(-1)).toMatchObject({ kind: "done", stopReason: "end", inputTokens: 12 });
 });
 
@@ -237,7 +233,9 @@ test("answers without tools after four turns with them", async () => {
   script = Array.from({ length: 9 }, () => ({ toolCalls: [call("get_verse")] }));
   await ask({ enableTools: true });
   expect(asked.map(({ enableTools }) => enableTools)).toEqual([true, true, true, true, false]);
-  expect(asked[4]?.messages.at(-1)?.content).toBe("Result of get_verse");
+  expect(asked[4]?.messages.at(-1)?.content).toMatch(
+    /^Result of get_verse\n\nYou can call no more/,
+  );
   expect(eventsOf("tool-call-result").map(({ callId }) => callId)).toEqual([
     "call_0_0",
     "call_1_0",
@@ -265,7 +263,7 @@ test.each([
   expect(ran.map((tool) => /"letter":"(.)"/.exec(tool)?.[1]).join("")).toBe(expected);
   const lastWord = asked.at(-1)?.messages.at(-1);
   if (calls.includes("A")) expect(lastWord?.role).toBe("tool");
-  else expect(lastWord?.content).toMatch(/^The user has declined your last actions/);
+  else expect(lastWord?.content).toMatch(/\n\nThe user has declined your last actions/);
 });
 
 test("shows what it is about to delete, and takes no for an answer", async () => {

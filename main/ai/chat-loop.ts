@@ -13,7 +13,6 @@ import {
   providerRegistry,
   type ThoughtfulBlock,
   type ToolCall,
-  type TurnInput,
   type TurnResult,
 } from "./turn";
 
@@ -21,6 +20,8 @@ const MAX_TOOL_TURNS = 4;
 const MAX_TOTAL_TOOL_CALLS = 10;
 const MAX_CONSECUTIVE_DECLINES = 2;
 
+const TOO_MANY_TURNS =
+  "You can call no more tools for this question: answer it now with what you have found. If the user asked for something new in the open note and you have added nothing there, reply with that text alone: it is added for you. Tell them of any other change that you have not made.";
 const TOO_MANY_CALLS =
   "You reached the tool-call limit for this turn. Stop calling tools and give the user a brief reply explaining what you tried and ask how they want to proceed.";
 const TOO_MANY_DECLINES =
@@ -94,8 +95,8 @@ async function takeTurns(run: Run): Promise<void> {
     const enableTools = request.enableTools === true && !isLast;
     const totalToolCalls = run.toolCallCount;
     trace(chatTrace, "model-turn-start", { turn, enableTools, totalToolCalls });
-    const { toolAllowList } = request;
-    const answer = await askModel(run, { enableTools, toolAllowList });
+    if (isLast) tellToAnswer(run, TOO_MANY_TURNS);
+    const answer = await askModel(run, enableTools);
     trace(chatTrace, "model-turn-result", {
       turn,
       finishReason: answer.finishReason,
@@ -124,24 +125,30 @@ async function takeTurns(run: Run): Promise<void> {
  */
 async function takeLastTurn(run: Run, abortReason: string): Promise<void> {
   trace(run.chatTrace, "abort-reason", { abortReason });
-  run.conversation.push({ role: "system", content: abortReason });
+  tellToAnswer(run, abortReason);
   try {
-    const { finishReason, inputTokens, outputTokens } = await askModel(run, { enableTools: false });
+    const { finishReason, inputTokens, outputTokens } = await askModel(run, false);
     trace(run.chatTrace, "final-no-tools-turn", { finishReason, inputTokens, outputTokens });
   } catch {
     // The run has done its work all the same.
   }
 }
 
-async function askModel(
-  run: Run,
-  tools: Pick<TurnInput, "enableTools" | "toolAllowList">,
-): Promise<TurnResult> {
-  const { request, signal, thinking, usage } = run;
-  const { conversationId, temperature = 0.7, maxTokens = 1024 } = request;
+/**
+ * Tells the model why it has to answer now: some call tools until they read it. It stands in the last
+ * tool's result, as many refuse a system message behind that, and Mistral a word of the person.
+ */
+function tellToAnswer({ conversation }: Run, reason: string): void {
+  const result = conversation.at(-1);
+  if (result) result.content += `\n\n${reason}`;
+}
+
+async function askModel(run: Run, enableTools: boolean): Promise<TurnResult> {
+  const { request, signal, thinking, usage, conversation: messages } = run;
+  const { conversationId, toolAllowList, temperature = 0.7, maxTokens = 1024 } = request;
   throwIfStopped(signal); // a request that nobody waits for costs money too
   const answer = await run.provider.runTurn(
-    { conversationId, messages: run.conversation, thinking, temperature, maxTokens, ...tools },
+    { conversationId, messages, thinking, temperature, maxTokens, enableTools, toolAllowList },
     { signal, emit },
   );
   run.finishReason = answer.finishReason;

@@ -1,6 +1,5 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import type { AiChatEvent } from "../../shared/ai/chat";
-import { AI_HOSTS } from "../../shared/ai/hosts";
 import { type Step, startAiProvider } from "../../test/harness/ai-provider";
 import { makeTemporaryFolder } from "../../test/harness/temporary-folder";
 import { setAppFolders } from "../frame/folders";
@@ -44,6 +43,7 @@ test.each([
   ["openai-compat", "qwen/qwen-2.5-72b-instruct"],
   ["openai-compat", "magistral-medium-latest"],
   ["openai-compat", "minimax-m2"],
+  ["openai-compat", "llama-3.3-70b-versatile"],
   ["llama", "tiny"],
 ])(
   "%s with %s: calls tools, for too long or too many, and has the last word",
@@ -65,7 +65,6 @@ test.each([
       key: provider === "llama" ? null : "key",
       answer: () => replies.shift() ?? [],
     });
-    if (model.startsWith("magistral")) Object.assign(AI_HOSTS, { mistral: new URL(address).host });
     if (provider !== "llama") await credentials.add(provider, "Home", "key");
     await updateSettings(({ ai }) => {
       ai.defaultModel = model;

@@ -164,6 +164,9 @@ const chatCompletions: Protocol = {
     );
     if (long >= 0) return `Invalid 'tools[${long}].function.description': string too long.`;
     if (choice && !tools) return "'tool_choice' is only allowed when 'tools' are specified.";
+    if (history.slice(1).some(({ role }: Body) => role === "system")) {
+      return "System message must be at the beginning.";
+    }
     const service = findService(model);
     const strange = findStrangeMember(rest, REQUEST_MEMBERS);
     if (strange) return `Unrecognized request argument supplied: ${strange}`;
@@ -347,7 +350,9 @@ const SERVICES: Service[] = [
   },
   {
     models: /^llama-3\.3-70b-versatile/, // Groq's free plan
-    findFault({ model, messages: history, max_tokens: limit }) {
+    findFault({ model, messages: history, max_tokens: limit, tool_choice: choice }) {
+      const isTold = /(no more|stop calling) tools/i.test(history.at(-1).content);
+      if (choice === "none" && !isTold) return "Tool choice is none, but model called a tool";
       const tokens = Math.ceil(JSON.stringify(history).length / 4) + limit;
       if (tokens <= 12_000) return null;
       const message = `Request too large for model \`${model}\` in organization \`org_1\` service tier \`on_demand\` on tokens per minute (TPM): Limit 12000, Requested ${tokens}, please reduce your message size and try again. Need more tokens? Upgrade to Dev Tier today at https://console.groq.com/settings/billing`;

@@ -32,7 +32,7 @@ test.runIf(hasKeyring)(
 
 test.runIf(hasKeyring)("a model that thinks and calls without end is made to answer", async () => {
   const { questions, events, ask } = await startChat("anthropic", ({ body }) =>
-    body.system // with which the program has told it to stop
+    JSON.stringify(body.messages).includes("Stop calling tools")
       ? [{ say: "I have found nothing" }]
       : [{ think: "Once more." }, ...new Array(6).fill({ call: "look_everywhere" })],
   );

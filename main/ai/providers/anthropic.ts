@@ -87,12 +87,10 @@ function headersFor(key: string): Record<string, string> {
 /** The body of a turn's request. */
 export function messagesRequest(input: TurnInput, model: string): Record<string, unknown> {
   const { system, rest } = extractSystem(input.messages);
-  // Thoughts count only while nothing before them has changed, the system text included.
-  const isSystemNew = input.messages.at(-1)?.role === "system";
   return {
     model,
     max_tokens: input.maxTokens,
-    messages: translateMessages(rest, isSystemNew ? undefined : input.thinking),
+    messages: translateMessages(rest, input.thinking),
     stream: true,
     ...(system.length > 0 && { system }),
     ...offerTools(input),

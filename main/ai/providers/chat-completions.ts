@@ -1,5 +1,4 @@
 import type { ChatMessage, HistoryToolCall } from "../../../shared/ai/chat";
-import { AI_HOSTS } from "../../../shared/ai/hosts";
 import { isNewGenOpenAiModel, MAX_REPLY_TOKENS } from "../../../shared/ai/reply-limits";
 import { type AiToolDefinition, offeredTools } from "../tools/catalogue";
 import type { ThoughtfulBlock, ToolCall, TurnContext, TurnInput, TurnResult } from "../turn";
@@ -7,7 +6,7 @@ import { fieldsOf, listOf, parseFields, textOf } from "./fields";
 import { Reply } from "./reply";
 import { FailedResponse } from "./requests";
 import { streamReply } from "./stream";
-import { friendlyUpstreamError, leadsTo } from "./upstream-errors";
+import { friendlyUpstreamError } from "./upstream-errors";
 
 // The chat-completions protocol, which most providers speak, and the local model server too.
 
@@ -57,8 +56,7 @@ async function requestTurn(
   { signal, emit }: TurnContext,
   { baseUrl, apiKey, model, isLocal = false }: OpenAiCompatTurnOptions,
 ): Promise<TurnResult> {
-  const isStrict = isLocal || leadsTo(AI_HOSTS.mistral, baseUrl);
-  const body = completionRequest(input, model, isStrict);
+  const body = completionRequest(input, model, isLocal);
   const request = {
     url: `${baseUrl}/chat/completions`,
     headers: apiKey ? bearer(apiKey) : {},
@@ -138,16 +136,16 @@ export function bearer(key: string): Record<string, string> {
   return { authorization: `Bearer ${key}` };
 }
 
-/** The body of a turn's request. `isStrict` names a service that takes its messages in one order alone. */
-export function completionRequest(input: TurnInput, model: string, isStrict = false): RequestBody {
+/** The body of a turn's request. */
+export function completionRequest(input: TurnInput, model: string, isLocal = false): RequestBody {
   const { maxTokens, temperature, thinking } = input;
   const messages = input.messages.map((message) => reduceMessage(message, thinking?.get(message)));
   // Claude refuses a history of calls without tools, behind a proxy too. Local models may lack the room.
-  const needsTools = !isStrict && input.messages.some(({ role }) => role === "tool");
+  const needsTools = !isLocal && input.messages.some(({ role }) => role === "tool");
   const tools = input.enableTools || needsTools ? offeredTools(input.toolAllowList) : [];
   return {
     model,
-    messages: isStrict ? adaptToTemplates(messages) : messages,
+    messages: isLocal ? adaptToTemplates(messages) : messages,
     stream: true,
     stream_options: { include_usage: true },
     ...(isNewGenOpenAiModel(model)
@@ -184,17 +182,15 @@ function reduceMessage(message: ChatMessage, thinking?: readonly ThoughtfulBlock
 }
 
 /**
- * The history as the chat templates of all local models take it, and Mistral. Some refuse two questions
- * in a row, which a failed reply leaves behind, a system message anywhere but at the beginning, and calls
- * whose arguments are no JSON object.
+ * The history as the chat templates of all local models take it. Some refuse two questions in a row,
+ * which a failed reply leaves behind, and calls whose arguments are no JSON object.
  */
 function adaptToTemplates(messages: readonly ChatMessage[]): ChatMessage[] {
-  const rankOf = ({ role }: ChatMessage) => (role === "system" ? 0 : 1);
   const adapted: ChatMessage[] = [];
-  for (const message of messages.toSorted((a, b) => rankOf(a) - rankOf(b))) {
+  for (const message of messages) {
     const { role } = message;
     const last = adapted.at(-1);
-    if ((role === "user" || role === "system") && last?.role === role) {
+    if (role === "user" && last?.role === role) {
       adapted[adapted.length - 1] = { role, content: `${last.content}\n\n${message.content}` };
     } else if (message.role === "assistant" && message.tool_calls) {
       adapted.push({ ...message, tool_calls: message.tool_calls.map(withValidArguments) });

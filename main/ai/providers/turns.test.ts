@@ -304,18 +304,17 @@ test("the local server gets a history that the templates of its models take", as
     { role: "assistant", content: "", tool_calls: args.map((text, i) => call(`${i}`, text)) },
     ...args.map((_, i) => ({ role: "tool" as const, content: "", tool_call_id: `${i}` })),
   ];
-  const stop: ChatMessage = { role: "system", content: "Stop calling tools." };
   await ask({
-    messages: [...question, ...question.slice(1), ...called('{"path":', "", '{"a":1}'), stop],
+    messages: [...question, ...question.slice(1), ...called('{"path":', "", '{"a":1}')],
   });
   expect(questions[0]?.body.messages).toEqual([
-    { role: "system", content: `${question[0]?.content}\n\nStop calling tools.` },
+    question[0],
     { role: "user", content: "Who is my shepherd?\n\nWho is my shepherd?" },
     ...called("{}", "{}", '{"a":1}'),
   ]);
 });
 
-test("thoughts come back as they were, and only while nothing before them has changed", async () => {
+test("thoughts come back as they were", async () => {
   const { ask, questions } = await startProvider("anthropic", ({ body }) =>
     body.messages.length === 1
       ? [
@@ -347,11 +346,6 @@ test("thoughts come back as they were, and only while nothing before them has ch
     { type: "thinking", thinking: "And John.", signature },
     { ...use, id: "b" },
   ]);
-
-  const last: ChatMessage[] = [...history, { role: "system", content: "Stop calling tools." }];
-  const closing = { messages: last, enableTools: false, thinking: thoughts };
-  expect((await ask(closing)).text).toBe("The Lord.");
-  expect(JSON.stringify(questions[2]?.body)).not.toContain("A psalm.");
 });
 
 test.each<[string, Step[], string]>([

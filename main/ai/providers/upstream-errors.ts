@@ -54,7 +54,7 @@ export function describeUnknownModel(model: string): string {
 }
 
 /** Whether a base URL names this host, with or without the scheme before it. */
-export function leadsTo(host: string, baseUrl: string): boolean {
+function leadsTo(host: string, baseUrl: string): boolean {
   const address = baseUrl.replace(/^.*?\/\//, "");
   return address === host || address.startsWith(`${host}/`);
 }
