@@ -8,12 +8,12 @@ function stopped(keys: string[], isMac: boolean, ownWindow: string | null): stri
 
 const COMMANDS = [
   ...["Ctrl+n", "Ctrl+t", "Ctrl+w", "Ctrl+r", "Ctrl+p", "Ctrl+Shift+N", "Ctrl+Shift+Delete"],
-  ...["F1", "F5", "F12", "Ctrl+F4", "Ctrl+Shift+I", "Shift+Escape", "Alt+ArrowLeft", "Alt+f"],
+  ...["F1", "F5", "Ctrl+F4", "Ctrl+Shift+I", "Shift+Escape", "Alt+ArrowLeft", "Alt+f"],
 ];
 const NO_COMMANDS = [
   ...["a", "N", "Enter", "Escape", "Delete", "ArrowLeft", "Shift+ArrowLeft", "Ctrl+ArrowLeft"],
   ...["Ctrl+Backspace", "Ctrl+Home", "Ctrl+c", "Ctrl+v", "Ctrl+z", "Ctrl+Shift+Z", "Ctrl+a"],
-  ...["Ctrl++", "Ctrl+-", "Ctrl+0", "F11", "Alt+F4", "Ctrl+f", "Ctrl+g", "F3"],
+  ...["Ctrl++", "Ctrl+-", "Ctrl+0", "F11", "F12", "Alt+F4", "Ctrl+f", "Ctrl+g", "F3"],
   ...["AltGr+@", "Ctrl+Alt+AltGr+€", "Ctrl+Alt+\\"], // typed with AltGr, on Windows too
 ];
 
@@ -22,7 +22,7 @@ test("stops what would open windows, leave the page or end the program, and noth
 });
 
 test("leaves developers what they need, and any other browser all", () => {
-  const left = ["Ctrl+r", "F5", "F12", "Ctrl+Shift+I"];
+  const left = ["Ctrl+r", "F5", "Ctrl+Shift+I"];
   const others = COMMANDS.filter((keys) => !left.includes(keys));
   expect(stopped(COMMANDS, false, "development")).toEqual(others);
   expect(stopped(COMMANDS, false, null)).toEqual([]);

@@ -13,18 +13,16 @@ const BROWSER_COMMAND_RE =
 /** The browser's history and its own menus. On macOS these keys type and move the caret. */
 const ALT_COMMAND_RE = /^Alt\+(Shift\+)?(\S|ArrowLeft|ArrowRight|Home)$/;
 
-/** Editing, zoom, the search in a page, and what the system does with its windows. */
+/** Editing, zoom, the search in a page, the console, and what the system does with its windows. */
 const LEFT_TO_BROWSER = new Set([
   ...["Mod+A", "Mod+C", "Mod+V", "Mod+Shift+V", "Mod+X", "Mod+Y", "Mod+Z", "Mod+Shift+Z"],
   ...["Mod+0", "Mod++", "Mod+=", "Mod+-", "Mod+Shift++", "Mod+Shift+=", "Mod+Shift+_"],
-  ...["Mod+F", "Mod+G", "F3", "Shift+F3", "F11", "Alt+F4", "Shift+F10"],
+  ...["Mod+F", "Mod+G", "F3", "Shift+F3", "F11", "F12", "Mod+Alt+I", "Alt+F4", "Shift+F10"],
 ]);
 const LEFT_TO_MACOS = new Set([
   ...["Mod+H", "Mod+M", "Mod+Q", "Mod+`", "Mod+Alt+H", "Mod+Alt+M", "Mod+Shift+?"],
 ]);
-const LEFT_IN_DEVELOPMENT = new Set([
-  ...["Mod+R", "Mod+Shift+R", "F5", "Mod+Shift+I", "Mod+Alt+I", "F12"],
-]);
+const LEFT_IN_DEVELOPMENT = new Set(["Mod+R", "Mod+Shift+R", "F5", "Mod+Shift+I"]);
 
 /**
  * Whether the browser would do something with a press that has no place in the program's own window.
