@@ -21,6 +21,11 @@ test("placeholders take values as they are, and what is no placeholder stays", (
   );
 });
 
+test("a property's quotation marks hold any value", () => {
+  const { content } = apply({ title: 'The "I am" \\ sayings' }, { body: 'a: "{{title}}"' });
+  expect(content).toBe(String.raw`a: "The \"I am\" \\ sayings"`);
+});
+
 test.each([
   ["a reference", "John 3:16 — Study", "John 3-16 — Study.md"],
   ["each character that no name can have", 'a\\b/c:d*e?f"g<h>i|j', "a-b-c-d-e-f-g-h-i-j.md"],
