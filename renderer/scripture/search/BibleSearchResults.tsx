@@ -39,7 +39,8 @@ export function BibleSearchResults({
   onBibleSearchGraphUpdate,
   ...hitList
 }: BibleSearchResultsProps) {
-  const wanted = query.trim();
+  // All of a pasted page would stop the window. The longest verse has 528 letters.
+  const wanted = query.trim().slice(0, 600);
   const hits = useMemo(
     () => (index ? searchBibleVerses(index, wanted, { limit: RESULT_CAP }) : []),
     [index, wanted],
