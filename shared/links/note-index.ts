@@ -1,5 +1,5 @@
 import { BOOKS } from "../bible/books";
-import { createBibleRefParser } from "../bible/references";
+import { createBibleRefParser, readReference } from "../bible/references";
 import { relativePath, stripMarkdownExt, toFileName, toSlashes } from "../paths";
 import type { StudyTreeNode } from "../study";
 
@@ -60,12 +60,7 @@ function mapNames(files: StudyTreeNode[]): Map<string, StudyTreeNode[]> {
   return byBasename;
 }
 
-const { scan } = createBibleRefParser(BOOKS);
-
-/** "Isaiah 5:3" is that verse, and no note "Isaiah 5.3". "Isaiah 5:3: Judge!" and "On Isaiah 5:3" are titles. */
-function isVerse(target: string): boolean {
-  return /^[^:]*\d:\d\P{L}*$/u.test(target) && scan(target)[0]?.start === 0;
-}
+const parser = createBibleRefParser(BOOKS);
 
 /**
  * The file that a link names: by its path from the root, else by its name alone in any letter case, else by its
@@ -83,8 +78,10 @@ export function resolveLink(
   if (exact) return exact;
 
   const name = path.slice(path.lastIndexOf("/") + 1).toLowerCase();
-  const title = isVerse(path) ? "" : toFileName(path).toLowerCase();
-  const namesakes = byBasename.get(name) ?? byBasename.get(title) ?? [];
+  const title = toFileName(path).toLowerCase();
+  // "Isaiah 5:3" is that verse, and no note "Isaiah 5.3".
+  const isTitle = () => !readReference(path, parser)?.verse;
+  const namesakes = byBasename.get(name) ?? byBasename.get(title)?.filter(isTitle) ?? [];
   if (namesakes.length <= 1) return namesakes[0] ?? null;
   const source = pathInStudy(rootPath, sourcePath);
   const nearness = namesakes.map((file) =>
