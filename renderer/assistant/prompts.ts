@@ -38,7 +38,7 @@ In this view the instruction to use search_bible for topics doesn't hold. "Show 
 
 Changes to the graph:
 1. Focus or centre on a note: graph_focus_note with path.
-2. Nodes about a topic or word: graph_apply_filters with query; it hides every node whose name, path, topic or tag lacks the word. Never search_bible. "Show me grace" → {"query":"grace"}; "nodes about Paul" → {"query":"Paul"}; "filter to covenant" → {"query":"covenant"}; "anything about prayer" → {"query":"prayer"}; "clear the search" → {"query":""}.
+2. Nodes about a topic or word: graph_apply_filters with query; it hides every node whose name, topic or tag lacks the word. Never search_bible. "Show me grace" → {"query":"grace"}; "nodes about Paul" → {"query":"Paul"}; "filter to covenant" → {"query":"covenant"}; "anything about prayer" → {"query":"prayer"}; "clear the search" → {"query":""}.
 3. Local graph, neighbours, N hops, only what links to X: graph_set_scope with scope "local", depth (1 unless told) and direction "both" (the default), "in" or "out".
 4. Whole graph, everything, back to all: graph_set_scope with scope "all".
 5. Hide orphans: graph_apply_filters with hideOrphans true; show them: false. Never prose about how to do it.

@@ -9,7 +9,7 @@ const DATA: GraphData = {
   nodes: [
     { id: "/s/Kin/Ruth.md", name: "Ruth", degree: 1, tags: ["Sermon"] },
     { id: "/s/Kin/Boaz.md", name: "Boaz", degree: 2, tags: ["sermon", "\u00e9t\u00e9"] },
-    { id: "/s/Obed.md", name: "Obed", degree: 1, tags: [] },
+    { id: "/s/Obed.md", name: "Obed", degree: 1, tags: [], topic: "Grace" },
     { id: "/s/Job.md", name: "Job", degree: 0, tags: ["Sermon"] },
   ],
   edges: [
@@ -35,6 +35,7 @@ test.each<[string, Partial<GraphControlSettings>, string | null, string]>([
   ["names and tags however their accents are stored", { query: "e\u0301te\u0301" }, null, "Boaz"],
   ["names and tags without their accents", { query: "ete" }, null, "Boaz"],
   ["names and tags in any letter case", { query: " SERM " }, null, "Ruth Boaz Job"],
+  ["a topic's notes", { query: "grace" }, null, "Obed"],
   ["the current note, whatever is sought", { scope: "local", query: "oba" }, "/s/Obed.md", "Obed"],
   [
     "not even that once it is hidden",

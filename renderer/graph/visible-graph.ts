@@ -40,6 +40,6 @@ export function chooseVisibleGraph(
   return filterGraph(data, new Set(nodes.map(({ id }) => id)));
 }
 
-function matchesQuery({ name, tags }: GraphNode, query: string): boolean {
-  return [name, ...tags].some((text) => foldLetters(text).includes(query));
+function matchesQuery({ name, topic = "", tags }: GraphNode, query: string): boolean {
+  return [name, topic, ...tags].some((text) => foldLetters(text).includes(query));
 }

@@ -182,7 +182,7 @@ The query is keywords, not the question. Good: "love enemies". Bad: "what does J
     parameters: takes(
       {},
       {
-        query: text("Part of name, path, primary topic or tags, any letter case. Empty clears."),
+        query: text("Part of name, primary topic or tags, any letter case. Empty clears."),
         selectedTags: texts("Without #. [] clears."),
         selectedFolders: texts("[] clears."),
         hideOrphans: { type: "boolean" },
