@@ -325,14 +325,12 @@ function isOverfull(slide: Slide): boolean {
 }
 
 test("a line full of marks takes no longer than its length allows", () => {
-  const time = (piece: string, count: number) => {
-    const line = piece.repeat(count);
-    const runs = Array.from({ length: 5 }, () => {
-      const begun = performance.now();
-      parseSlides(`- ${line}\n${line}\n> ${line}x\n\n${line}`, "Note");
-      return performance.now() - begun;
-    });
-    return Math.min(...runs);
+  // The processor's time, as a busy machine takes no more of it.
+  const time = (piece: string) => {
+    const line = piece.repeat(40_000);
+    const begun = process.cpuUsage();
+    parseSlides(`- ${line}\n${line}\n> ${line}x\n\n${line}`, "Note");
+    return process.cpuUsage(begun).user / 1000;
   };
   const pieces = [
     "[",
@@ -359,7 +357,6 @@ test("a line full of marks takes no longer than its length allows", () => {
     "> ",
     "- ",
   ];
-  // Four times the marks in the square take sixteen times as long, and seconds.
-  const slow = pieces.filter((piece) => time(piece, 80_000) > 60 + 8 * time(piece, 20_000));
-  expect(slow).toEqual([]);
+  // Each takes 100 ms at the most, and seconds where every mark has the rest of the line searched.
+  expect(pieces.filter((piece) => time(piece) > 500)).toEqual([]);
 });
