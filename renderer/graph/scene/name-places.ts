@@ -5,6 +5,8 @@ import { type Disc, LABEL_LINE, LABEL_SIZE, shortName, wholeName } from "./discs
 const MARGIN = 3;
 /** Above and below the letters of a line. */
 const AIR = (LABEL_LINE - LABEL_SIZE) / 2;
+/** One note in so many is a main note. */
+const NOTES_PER_MAIN_NOTE = 40;
 
 /** Where a name of that height begins. */
 export function nameTop({ y, radius, nameSide }: Disc, height: number): number {
@@ -12,14 +14,15 @@ export function nameTop({ y, radius, nameSide }: Disc, height: number): number {
 }
 
 /**
- * Finds names a place below or above their discs, beside the other discs that are shown and the names of
- * larger ones. Returns the discs whose names have room; the others show theirs to the pointer. Words that
- * were searched for come first, and show in any case.
+ * Finds names a place below or above their discs, beside the other discs of the graph and the names of
+ * larger ones. Those of the main notes may cover smaller discs, as no place is free in the midst of hundreds.
+ * Returns the discs whose names have room; the others show theirs to the pointer. Words that were searched
+ * for come first, and show in any case.
  */
 export function placeNames(
   context: CanvasRenderingContext2D,
   named: readonly Disc[],
-  shown: readonly Disc[],
+  discs: readonly Disc[],
   scale: number,
   hovered: Disc | undefined,
 ): Disc[] {
@@ -31,11 +34,20 @@ export function placeNames(
       b.radius - a.radius,
   );
   // While a disc has the pointer, names stay on their side, and may cover discs.
-  const others = hovered ? [] : shown;
+  const others = hovered ? [] : discs;
   const rims = others.map((disc) => boxOf(disc, disc.radius));
+  const notes = others.some(isWord) ? [] : others.toSorted((a, b) => b.radius - a.radius);
+  const main = new Set(notes.slice(0, notes.length / NOTES_PER_MAIN_NOTE));
   // A name may touch a disc, but not what stands in it, nor hide it.
-  const taken = others.map((disc) => boxOf(disc, Math.max(disc.contentRadius, disc.radius / 2)));
+  const middleOf = (disc: Disc) => boxOf(disc, Math.max(disc.contentRadius, disc.radius / 2));
+  const mainMiddles = Array.from(main, middleOf);
+  // The names of smaller notes keep a line away from a main one, as they would seem to be its own.
+  const middles = others.map((disc) =>
+    main.has(disc) ? boxOf(disc, disc.radius + LABEL_LINE * scale) : middleOf(disc),
+  );
+  const names: Bounds[] = [];
   return importantFirst.filter((disc) => {
+    const taken = names.concat(main.has(disc) ? mainMiddles : middles);
     const { node, x } = disc;
     const halfWidth = context.measureText(shortName(node)).width / 2 + MARGIN * scale;
     const height = LABEL_LINE * scale * (disc === hovered ? wholeName(node).length : 1);
@@ -57,7 +69,7 @@ export function placeNames(
       (isWord(disc) ? places[0] : undefined);
     if (!best) return false;
     disc.nameSide = best.nameSide;
-    taken.push(best);
+    names.push(best);
     return true;
   });
 }

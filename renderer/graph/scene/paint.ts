@@ -221,7 +221,7 @@ export interface NameStyle {
 /** The names outside or in the discs, and the badges. */
 export function paintNames(
   context: Context,
-  discs: Iterable<Disc>,
+  discs: readonly Disc[],
   view: View,
   { color, alpha, font, scale = 1, areApart = false, wholeNameOf, halo }: NameStyle,
 ): void {
@@ -248,7 +248,7 @@ export function paintNames(
   context.lineWidth = 3 * scale;
   context.lineJoin = "round";
   const named = shown.filter(({ node }) => !hasNameInside(node, view.camera));
-  const placed = areApart ? placeNames(context, named, shown, scale, wholeNameOf) : named;
+  const placed = areApart ? placeNames(context, named, discs, scale, wholeNameOf) : named;
   for (const disc of placed) {
     const { node, x } = disc;
     const lines = disc === wholeNameOf ? wholeName(node) : [shortName(node)];
