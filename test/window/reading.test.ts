@@ -1,7 +1,7 @@
 import { copyFile, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { copyFixtureStudy } from "../harness/fixture-study";
 import { shareProgram } from "../harness/program";
 import { fillStudy, pickStudy } from "../harness/study";
@@ -53,12 +53,11 @@ async function startReading(): Promise<void> {
   await prose().waitFor();
 }
 
-/** A click scrolls to its place at first, which closes a menu that is just opening. */
-async function openMenu(place: Locator, entry: string): Promise<void> {
-  await vi.waitFor(async () => {
-    await place.click({ button: "right" });
-    await page.getByText(entry).waitFor({ timeout: 2000 });
-  }, 20_000);
+/** A click would scroll to its place at first, which closes the menu a moment later. */
+async function openMenu(place: Locator): Promise<void> {
+  await place.hover();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await place.click({ button: "right" });
 }
 
 test("deletes a picture and its place in a note that was just typed in, and no other's file", async () => {
@@ -66,14 +65,14 @@ test("deletes a picture and its place in a note that was just typed in, and no o
   await page.keyboard.type(" A last sentence. ![[old/Picture 0.png|One elsewhere]]");
   await startReading();
   const picture = prose().getByAltText("The stanzas of Psalm 119");
-  await openMenu(picture, "Delete image");
+  await openMenu(picture);
   await page.getByText("Delete image").click();
   await page.getByRole("button", { name: "Move to trash" }).click();
   await page.getByText('Moved "Psalm 119, א to ת.png" to Trash.').waitFor();
 
   await picture.waitFor({ state: "detached" });
   const elsewhere = prose().getByAltText("One elsewhere");
-  await openMenu(elsewhere, "Delete image");
+  await openMenu(elsewhere);
   await page.getByText("Delete image").click();
   await page.getByText("Its file lies in another folder, and stays.").waitFor();
   await page.getByRole("button", { name: "Remove", exact: true }).click();
@@ -114,7 +113,8 @@ test("a PDF and a recording have their menu, and the recording plays", async () 
     [".rv-pdf", "Delete PDF"],
     [".cm-audio-waveform", "Delete recording"],
   ] as const) {
-    await openMenu(page.locator(place), entry);
+    await openMenu(page.locator(place));
+    await page.getByText(entry).waitFor();
     await page.keyboard.press("Escape");
   }
   const audio = page.locator("audio");
