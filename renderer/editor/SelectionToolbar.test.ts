@@ -25,7 +25,7 @@ test("the toolbar stands above selected words once the mouse is done, and leaves
     "the Moab",
   );
   await keys.type("x");
-  expect(await toolbar.count()).toBe(0);
+  await toolbar.waitFor({ state: "detached" });
 });
 
 test("the toolbar goes with its words, but not out of the text", async () => {
