@@ -37,13 +37,21 @@ test("ends when everyone knows and the last writes are done, whatever fails", as
   expect(events).toEqual(["first hook", "second hook", "written", "exit"]);
 });
 
-test("gives up on a write that never ends", async () => {
+test.each([
+  ["notes", ["killed at its exit", "exit"]], // their disk would hold it
+  ["transcriptions", ["exit"]],
+])("gives up on %s that never end", async (name, expected) => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-  quitting.finishBeforeQuit("notes", () => new Promise(() => {}));
+  vi.spyOn(process, "once").mockImplementation((event) => {
+    events.push(`killed at its ${String(event)}`);
+    return process;
+  });
+  quitting.finishBeforeQuit(name, () => new Promise(() => {}));
   quitting.finishBeforeQuit("settings", () => Promise.resolve());
   const end = quitting.quit();
   await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(1000);
   await end;
-  expect(events).toEqual(["exit"]);
-  expect(warn.mock.calls).toEqual([["[quit] gave up on: notes"]]);
+  expect(events).toEqual(expected);
+  expect(warn.mock.calls).toEqual([[`[quit] gave up on: ${name}`]]);
 });

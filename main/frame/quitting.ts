@@ -8,6 +8,8 @@ const DISK_TIMEOUT_MS = 1000;
 
 const quitHooks: (() => void)[] = [];
 const queues = new Map<string, () => Promise<unknown>>();
+/** The queues that the program's end waits for. */
+let unfinished = new Set<string>();
 let isQuitting = false;
 
 /** Runs `hook` once when the program is about to end, in the order of registration. */
@@ -51,7 +53,9 @@ export async function readWhileRunning<Result>(read: () => Promise<Result>): Pro
 /** Whether a disk doesn't answer. Node.js would wait for it at its end, for minutes or for ever. */
 async function isHeldByDisk(): Promise<boolean> {
   const giveUpAt = Date.now() + DISK_TIMEOUT_MS;
-  while (process.getActiveResourcesInfo().some((name) => name.startsWith("FSReq"))) {
+  const isAwaited = () => process.getActiveResourcesInfo().some((name) => name.startsWith("FSReq"));
+  // Node.js 26 doesn't name files that are read whole. Notes are, but they have turns.
+  while (unfinished.has("notes") || isAwaited()) {
     if (Date.now() >= giveUpAt) return true;
     await sleep(20);
   }
@@ -67,7 +71,7 @@ async function prepareToQuit(): Promise<void> {
       console.error("[quit] a hook failed", error);
     }
   }
-  const unfinished = new Set(queues.keys());
+  unfinished = new Set(queues.keys());
   const allSettled = Promise.all(
     Array.from(queues, ([name, settled]) =>
       settled()

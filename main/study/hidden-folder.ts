@@ -1,5 +1,7 @@
-import { lstat, readFile, unlink } from "node:fs/promises";
+import { createReadStream } from "node:fs";
+import { lstat, unlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { text } from "node:stream/consumers";
 import { isMissing } from "../notes/names";
 import { WORKSPACE_DIR } from "../recovery/study-root";
 
@@ -17,7 +19,8 @@ export async function removeLinkedFolder(studyRoot: string): Promise<void> {
 export async function readHiddenFile(path: string): Promise<string | null> {
   try {
     const [folder, file] = await Promise.all([lstat(dirname(path)), lstat(path)]);
-    return folder.isDirectory() && file.isFile() ? await readFile(path, "utf8") : null;
+    // In pieces, as Node.js doesn't tell the program's end of a file that is read whole.
+    return folder.isDirectory() && file.isFile() ? await text(createReadStream(path)) : null;
   } catch (error) {
     if (isMissing(error)) return null;
     throw error;

@@ -1,4 +1,4 @@
-import { copyFile, readFile, writeFile } from "node:fs/promises";
+import { copyFile, open, readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { extname, join, parse } from "node:path";
 import { createInterface } from "node:readline";
@@ -218,7 +218,7 @@ function assertNotCancelled(job: TranscriptionJob): void {
 async function lendRecording(job: TranscriptionJob): Promise<string> {
   const result = job.recording + RESULT_ENDING;
   try {
-    await writeFile(result, "", { flag: "wx" });
+    await (await open(result, "wx")).close();
     job.cleanupPaths.push(result);
     await rememberFiles([result]);
     return job.recording;

@@ -197,13 +197,15 @@ test("a change is stored although the back end stands still while the window clo
   expect(JSON.parse(text).theme).toBe("light");
 });
 
-test.skipIf(process.platform === "win32")(
-  "the program ends though a disk doesn't answer",
-  async () => {
-    const program = await startProgram();
+test.skipIf(process.platform === "win32").each(["a note", "another file"])(
+  "the program ends though the disk of %s doesn't answer",
+  async (what) => {
     const pipe = join(await makeTemporaryFolder(), "Ruth.md"); // as nobody writes there, it is never read
     execFileSync("mkfifo", [pipe]);
-    await program.page.evaluate((path) => void window.api.study.readFile(path), pipe);
+    const isNote = what === "a note";
+    const asking = `import { open } from "node:fs"; open(${JSON.stringify(pipe)}, () => {});`;
+    const program = await startProgram(isNote ? {} : await preload(asking));
+    if (isNote) await program.page.evaluate((path) => void window.api.study.readFile(path), pipe);
     expect(await program.closeWindow()).toBeNull();
   },
 );
