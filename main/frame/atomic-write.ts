@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { StringDecoder } from "node:string_decoder";
 import { setTimeout as sleep } from "node:timers/promises";
 import { makeFolder } from "./make-folder";
 
@@ -52,10 +53,9 @@ export function readTemporaryName(name: string): string | null {
 
 /** A name with its ending, cut before that to what a file system takes. */
 export function fitFileName(name: string, ending: string): string {
-  // `encodeInto` takes whole characters as long as they fit.
-  const room = new Uint8Array(Math.max(LONGEST_FILE_NAME - Buffer.byteLength(ending), 0));
-  const { read } = new TextEncoder().encodeInto(name, room);
-  return name.slice(0, read) + ending;
+  const room = Math.max(LONGEST_FILE_NAME - Buffer.byteLength(ending), 0);
+  // Of a character that is cut apart the decoder gives nothing.
+  return new StringDecoder("utf8").write(Buffer.from(name).subarray(0, room)) + ending;
 }
 
 /**
