@@ -29,13 +29,16 @@ vi.mock("node:buffer", async (load) => ({
 
 let folder: string;
 let study: string;
+/** Where links in the study lead: Node.js 26 follows them, and would never come to an end of one that leads up. */
+let elsewhere: string;
 let server: StandInPackServer;
 let desktop: FakeDesktop;
 
 beforeEach(async () => {
   folder = await makeTemporaryFolder();
   study = join(folder, "Study");
-  await mkdir(study);
+  elsewhere = join(folder, "Elsewhere");
+  for (const path of [study, elsewhere]) await mkdir(path);
   setAppFolders({ userData: join(folder, "data"), documents: folder, resources: folder });
   desktop = createFakeDesktop();
   setDesktop(desktop);
@@ -284,7 +287,7 @@ test.each<HostilePack>([
   ],
   ["notes that are no JSON", notes({}), "no JSON", {}, /JSON/],
 ])("leaves nothing of a pack with %s", async (_what, pack, content, serving, message) => {
-  await symlink(folder, inStudy("Way out"), "junction");
+  await symlink(elsewhere, inStudy("Way out"), "junction");
   await writeFile(inStudy("Mine.md"), "Mine");
   await install(offerLexicon(server));
   const before = await readAll(folder);
@@ -323,7 +326,7 @@ test("writes only those notes of a pack that have a place in its folder", async 
   };
   await mkdir(inStudy("Library"));
   await writeFile(inStudy("Library/Mine"), "Mine");
-  await symlink(folder, inStudy("Library/way out"), "junction");
+  await symlink(elsewhere, inStudy("Library/way out"), "junction");
   const pack = offerNotes(server, files, { id: "__proto__", targetFolder: "Library" });
   const { id, extractedFiles } = await install(pack, study);
   expect(extractedFiles).toEqual(["Library/Deep/down/Note.MD", "Library/Canvas.canvas"]);
