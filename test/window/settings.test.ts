@@ -89,20 +89,20 @@ const DEEDS: Partial<Record<string, (stage: Stage) => Promise<unknown>>> = {
     return isAsked;
   },
   async newAttachmentLocation({ page, study }) {
-    const findPdf = async () => {
+    const countPictures = async () => {
       const paths = await readdir(study, { recursive: true });
-      return paths.filter((path) => path.endsWith(".pdf")).length;
+      return paths.filter((path) => path.endsWith(".png")).length;
     };
-    const before = await findPdf();
+    const before = await countPictures();
     await noteText(page).evaluate((text) => {
       const clipboardData = new DataTransfer();
-      clipboardData.items.add(new File(["%PDF"], "Barley.pdf", { type: "application/pdf" }));
+      clipboardData.items.add(new File(["PNG"], "Barley.png", { type: "image/png" }));
       const event = { clipboardData, bubbles: true, cancelable: true };
       text.dispatchEvent(new ClipboardEvent("paste", event));
     });
-    await expect.poll(findPdf).toBeGreaterThan(before);
+    await expect.poll(countPictures).toBeGreaterThan(before);
     return readdir(join(study, "Inbox")).then(
-      (names) => names.includes("Barley.pdf"),
+      (names) => names.includes("Barley.png"),
       () => false,
     );
   },
