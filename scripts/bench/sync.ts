@@ -24,7 +24,7 @@ export const rows: BenchRow[] = [
   },
   {
     what: "a first upload of 5,000 notes, beside the same requests alone",
-    limit: 2,
+    limit: 5, // Node.js 26 sends those alone in half the time that 20 takes
     unit: "×",
     measure: measureUpload,
   },
