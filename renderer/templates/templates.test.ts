@@ -26,6 +26,11 @@ test("a property's quotation marks hold any value", () => {
   expect(content).toBe(String.raw`a: "The \"I am\" \\ sayings"`);
 });
 
+test("tags lose the sign that begins a comment in properties", () => {
+  const { content } = apply({ tags: "#grace, #hope" }, { body: "tags: [{{tags}}]" });
+  expect(content).toBe("tags: [grace, hope]");
+});
+
 test.each([
   ["a reference", "John 3:16 — Study", "John 3-16 — Study.md"],
   ["each character that no name can have", 'a\\b/c:d*e?f"g<h>i|j', "a-b-c-d-e-f-g-h-i-j.md"],

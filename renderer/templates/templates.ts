@@ -50,6 +50,7 @@ export function applyTemplate(template: NoteTemplate, values: TemplateValues): T
     resolved.set(variable.key, resolveVariable(variable, values));
   }
   if (!resolved.get("date")) resolved.set("date", todayIso());
+  resolved.set("tags", (resolved.get("tags") ?? "").replaceAll("#", "")); // to YAML it begins a comment
 
   const rawName = substitute(template.filename, resolved);
   const [, stem = rawName, extension = ".md"] = /^(.*)(\.[A-Za-z0-9]+)$/s.exec(rawName) ?? [];
