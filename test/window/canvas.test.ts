@@ -38,6 +38,9 @@ const boards = (page: Page) => page.locator(".excalidraw canvas.interactive");
 const hasFocus = (page: Page) =>
   page.evaluate(() => document.activeElement?.matches(".excalidraw") ?? false);
 
+/** The field of the text that one writes on a board, once it has the keyboard. */
+const writtenText = (page: Page) => page.locator(".excalidraw-wysiwyg:focus");
+
 async function runCommand(page: Page, name: string): Promise<void> {
   await page.keyboard.press("Control+p");
   await page.getByRole("dialog").waitFor();
@@ -112,6 +115,7 @@ test("two panes and another program draw on one canvas, and a closing window in 
   await page.mouse.click((writing?.x ?? 0) + 60, (writing?.y ?? 0) + 450);
   await page.keyboard.press("t");
   await page.mouse.click((writing?.x ?? 0) + 60, (writing?.y ?? 0) + 450);
+  await writtenText(page).waitFor();
   await page.keyboard.type("Obed"); // the next press ends it, and takes the keys to its board
 
   for (const [i, key] of ["r", "d"].entries()) {
@@ -155,6 +159,7 @@ test("a press in a note takes the keys there, also after words were dragged on a
   await expect.poll(() => hasFocus(page)).toBe(true);
   await page.keyboard.press("t");
   await page.mouse.click(200, 400);
+  await writtenText(page).waitFor();
   await page.keyboard.type("Obed, the father of Jesse");
   await page.keyboard.press("Control+a");
   await drag(page, [230, 410], [260, 480]);
