@@ -169,6 +169,24 @@ test("a press in a note takes the keys there, also after words were dragged on a
   await expect.poll(() => text.innerText()).toMatch(/^(Kins|sKin)$/);
 });
 
+test("a canvas that a key closes in the middle of a text keeps it, and ends without an error", async () => {
+  const { page, study } = await openStudy({
+    notes: { "Map.excalidraw": '{"type":"excalidraw","elements":[]}' },
+    panes: [["Map.excalidraw"]],
+  });
+  const errors: Error[] = [];
+  page.on("pageerror", (error) => errors.push(error));
+  await expect.poll(() => hasFocus(page)).toBe(true);
+  await page.keyboard.press("t");
+  await page.mouse.click(200, 400);
+  await writtenText(page).waitFor();
+  await page.keyboard.type("Obed");
+  await page.keyboard.press("Control+w");
+  await boards(page).waitFor({ state: "detached" });
+  await expect.poll(() => readFile(join(study, "Map.excalidraw"), "utf8")).toContain("Obed");
+  expect(errors).toEqual([]);
+});
+
 test("a pasted photo is kept as large as it is shown, and can be undone", async () => {
   const { page, study, readElements } = await openCanvas();
   const before = await readElements();
