@@ -1,5 +1,6 @@
 import "../../renderer/styles/index.css";
 import { type ComponentType, createElement } from "react";
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { createApi } from "../../bridge/api";
 
@@ -52,7 +53,7 @@ export function openStage(module: Record<string, unknown>): void {
       callers.set(prop, caller);
       props[prop] = caller;
     }
-    root.render(createElement(module[name] as ComponentType, props));
+    flushSync(() => root.render(createElement(module[name] as ComponentType, props)));
   };
 }
 
