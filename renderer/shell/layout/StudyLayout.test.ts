@@ -244,7 +244,9 @@ test("a focused canvas may have the window for itself", async () => {
 });
 
 test("a downloaded update is offered beside the theme, and takes no room from the tabs' buttons", async () => {
-  const { page, broadcast, button, boxOf, restarts } = await mountLayout({ root: SIDE_BY_SIDE });
+  const { page, broadcast, button, boxOf, settle, restarts } = await mountLayout({
+    root: SIDE_BY_SIDE,
+  });
   await broadcast("updater:event", { event: "update-available", payload: { version: "2.0.0" } });
   expect(await button("Update available").count()).toBe(0);
   await broadcast("updater:event", { event: "update-downloaded", payload: {} });
@@ -253,6 +255,7 @@ test("a downloaded update is offered beside the theme, and takes no room from th
   await popover.getByText("Update new version ready").waitFor();
   await broadcast("updater:event", { event: "update-downloaded", payload: { version: "2.0.0" } });
   await popover.getByText("Update 2.0.0 ready").waitFor();
+  await settle();
   const badge = await boxOf('[aria-label="Update available"]');
   const closePane = await boxOf('[aria-label="Close pane"] >> nth=-1');
   expect(closePane.x + closePane.width).toBeLessThanOrEqual(badge.x);
