@@ -63,7 +63,7 @@ test("begins where the person was last, and can be answered by keyboard", async 
   await findDialog(page);
   await page.keyboard.type("ru");
   await page.keyboard.press("Enter");
-  await (await findDialog(page)).getByRole("button", { name: 'Choose "Ruth"' }).waitFor();
+  await (await findDialog(page)).getByRole("listbox", { name: "Ruth" }).waitFor(); // it has opened
   await page.keyboard.press("Enter");
   expect(await chosen).toBe(ruth);
 });
