@@ -38,8 +38,13 @@ const boards = (page: Page) => page.locator(".excalidraw canvas.interactive");
 const hasFocus = (page: Page) =>
   page.evaluate(() => document.activeElement?.matches(".excalidraw") ?? false);
 
-/** The field of the text that one writes on a board, once it has the keyboard. */
-const writtenText = (page: Page) => page.locator(".excalidraw-wysiwyg:focus");
+/** Begins a text on the board that has the focus, and goes on writing it. */
+async function writeText(page: Page, x: number, y: number, text: string): Promise<void> {
+  await page.keyboard.press("t");
+  await page.mouse.click(x, y);
+  await page.locator(".excalidraw-wysiwyg:focus").waitFor(); // or the letters would choose tools
+  await page.keyboard.type(text);
+}
 
 async function runCommand(page: Page, name: string): Promise<void> {
   await page.keyboard.press("Control+p");
@@ -112,11 +117,9 @@ test("two panes and another program draw on one canvas, and a closing window in 
   await runCommand(page, "Toggle left sidebar");
 
   const writing = await boards(page).nth(1).boundingBox();
-  await page.mouse.click((writing?.x ?? 0) + 60, (writing?.y ?? 0) + 450);
-  await page.keyboard.press("t");
-  await page.mouse.click((writing?.x ?? 0) + 60, (writing?.y ?? 0) + 450);
-  await writtenText(page).waitFor();
-  await page.keyboard.type("Obed"); // the next press ends it, and takes the keys to its board
+  const [textX, textY] = [(writing?.x ?? 0) + 60, (writing?.y ?? 0) + 450];
+  await page.mouse.click(textX, textY);
+  await writeText(page, textX, textY, "Obed"); // the next press ends it, and takes the keys to its board
 
   for (const [i, key] of ["r", "d"].entries()) {
     const box = await boards(page).nth(i).boundingBox();
@@ -157,10 +160,7 @@ test("a press in a note takes the keys there, also after words were dragged on a
     panes: [["Map.excalidraw"], ["Ruth.md"]],
   });
   await expect.poll(() => hasFocus(page)).toBe(true);
-  await page.keyboard.press("t");
-  await page.mouse.click(200, 400);
-  await writtenText(page).waitFor();
-  await page.keyboard.type("Obed, the father of Jesse");
+  await writeText(page, 200, 400, "Obed, the father of Jesse");
   await page.keyboard.press("Control+a");
   await drag(page, [230, 410], [260, 480]);
   const text = page.getByRole("textbox", { name: "Note text" });
@@ -177,10 +177,7 @@ test("a canvas that a key closes in the middle of a text keeps it, and ends with
   const errors: Error[] = [];
   page.on("pageerror", (error) => errors.push(error));
   await expect.poll(() => hasFocus(page)).toBe(true);
-  await page.keyboard.press("t");
-  await page.mouse.click(200, 400);
-  await writtenText(page).waitFor();
-  await page.keyboard.type("Obed");
+  await writeText(page, 200, 400, "Obed");
   await page.keyboard.press("Control+w");
   await boards(page).waitFor({ state: "detached" });
   await expect.poll(() => readFile(join(study, "Map.excalidraw"), "utf8")).toContain("Obed");
